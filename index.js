@@ -1,0 +1,3 @@
+import { startUp } from "./src/foundation/startup";
+
+startUp();

@@ -1,0 +1,48 @@
+import { createHash } from "node:crypto";
+import { existsSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { projectNode, root, run, withProgress } from "./toolchain.mjs";
+
+const SOURCES = [
+  "src",
+  "assets",
+  "public",
+  "app.json",
+  "babel.config.js",
+  "metro.config.js",
+  "index.web.js",
+  "package-lock.json",
+];
+const builtFrom = join(root, "dist", ".built-from");
+
+/** Exports the browser build into dist/ when a source changed since the last time. */
+export async function buildWeb() {
+  const wanted = fingerprint();
+  if (existsSync(builtFrom) && readFileSync(builtFrom, "utf8") === wanted) return;
+  rmSync(builtFrom, { force: true });
+  await withProgress("Building the browser app", () => exportFor("web", "dist"));
+  writeFileSync(builtFrom, wanted);
+}
+
+export function exportFor(platform, folder) {
+  return run(projectNode(), ["node_modules/expo/bin/cli", "export", "-p", platform, "--output-dir", folder], {
+    quiet: true,
+    env: { EXPO_OFFLINE: "1", EXPO_NO_TELEMETRY: "1", CI: "1", NODE_ENV: "production" },
+  });
+}
+
+function fingerprint() {
+  const hash = createHash("sha256");
+  for (const path of SOURCES) addTo(hash, path);
+  return hash.digest("hex");
+}
+
+function addTo(hash, path) {
+  const full = join(root, path);
+  if (!existsSync(full) || /\.(test|node)\.tsx?$/.test(path)) return;
+  if (statSync(full).isDirectory()) {
+    for (const name of readdirSync(full).sort()) addTo(hash, `${path}/${name}`);
+  } else {
+    hash.update(path).update("\0").update(readFileSync(full)).update("\0");
+  }
+}

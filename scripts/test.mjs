@@ -1,0 +1,63 @@
+// npm test: from a fresh clone to one verdict.
+import { cpSync, mkdtempSync, readFileSync, rmSync, symlinkSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { ensureInstalled, projectNode, root, run } from "./toolchain.mjs";
+
+const scratch = mkdtempSync(join(tmpdir(), "tolvex-test-"));
+const count = { passed: 0, failed: 0 };
+
+try {
+  await ensureInstalled();
+  const { all, check } = await import("./steps.mjs");
+  const { buildWeb, exportFor } = await import("./buildWeb.mjs");
+  const { findBrowser } = await import("./browser.mjs");
+
+  const browser = await findBrowser();
+  await check();
+  await all([
+    ["tests in Node", () => vitest("node")],
+    ["the phone's bundle", () => exportFor("android", join(scratch, "android"))],
+    ["the Android project", androidProject],
+    ["the browser build", buildWeb],
+  ]);
+  await all([["tests in the browser", () => vitest("browser", { CHROME: browser })]]);
+} catch (error) {
+  console.error(error.message);
+  process.exitCode = 1;
+} finally {
+  rmSync(scratch, { recursive: true, force: true });
+  console.log(`${count.passed} passed, ${count.failed} failed`);
+}
+
+async function vitest(project, env = {}) {
+  const report = join(scratch, `${project}.json`);
+  const args = ["run", "--project", project, "--reporter=dot", "--reporter=json", `--outputFile=${report}`];
+  try {
+    await run(projectNode(), ["node_modules/vitest/vitest.mjs", ...args], { quiet: true, env });
+  } finally {
+    const { numPassedTests, numFailedTests } = JSON.parse(readFileSync(report, "utf8"));
+    count.passed += numPassedTests;
+    count.failed += numFailedTests;
+  }
+}
+
+/** Writes the native project from the settings, in a copy: the repository itself holds none. */
+async function androidProject() {
+  const copy = join(scratch, "project");
+  const left = ["node_modules", "android", "dist", ".git", "service-data", ".expo"];
+  cpSync(root, copy, {
+    recursive: true,
+    filter: (path) => !left.includes(path.slice(root.length).split("/")[0]),
+  });
+  symlinkSync(join(root, "node_modules"), join(copy, "node_modules"));
+  await run(
+    projectNode(),
+    [join(copy, "node_modules/expo/bin/cli"), "prebuild", "--platform", "android", "--no-install"],
+    {
+      quiet: true,
+      cwd: copy,
+      env: { EXPO_OFFLINE: "1", EXPO_NO_TELEMETRY: "1", CI: "1", EXPO_NO_GIT_STATUS: "1" },
+    },
+  );
+}

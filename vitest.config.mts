@@ -1,0 +1,23 @@
+import { defineConfig } from "vitest/config";
+
+// Engines and rules run in plain Node; where the phone and Node differ, `x.node.ts` is taken before `x.ts`.
+const nodeFirst = [".node.ts", ".ts", ".tsx", ".mjs", ".js", ".json"];
+
+export default defineConfig({
+  resolve: { extensions: nodeFirst },
+  test: {
+    projects: [
+      { extends: true, test: { name: "node", include: ["src/**/*.test.ts", "service/**/*.test.ts"] } },
+      {
+        extends: true,
+        test: {
+          name: "browser",
+          include: ["e2e/**/*.test.ts"],
+          testTimeout: 120_000,
+          hookTimeout: 120_000,
+          fileParallelism: false,
+        },
+      },
+    ],
+  },
+});
