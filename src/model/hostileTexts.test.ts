@@ -43,9 +43,9 @@ test.each(Object.entries(READERS))(
     const slow = [...MARKERS, ...LINES, ...MENTIONS, ...LINKS].filter((piece) => {
       // The last unit keeps the text from ending in the piece: only then does a search have to give up.
       const text = `${piece.repeat(MEGABYTE / piece.length)}x`;
-      const startedAt = performance.now();
+      const before = process.threadCpuUsage();
       read(text);
-      return performance.now() - startedAt >= 1000;
+      return process.threadCpuUsage(before).user >= 1_000_000;
     });
     expect(slow).toEqual([]);
   },
