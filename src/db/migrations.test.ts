@@ -1,0 +1,140 @@
+import { is, sql } from "drizzle-orm";
+import { getTableConfig, SQLiteTable } from "drizzle-orm/sqlite-core";
+import { expect, test } from "vitest";
+import { openConnection } from "../platform/database";
+import { type AppDatabase, handleOver } from "./handle";
+import { MIGRATIONS, type MigrationSet, migrateNow } from "./migrations";
+import { openDatabase } from "./openDatabase";
+import * as chats from "./schema/chats";
+import * as encryption from "./schema/encryption";
+import * as places from "./schema/places";
+import * as queues from "./schema/queues";
+
+const definitions = Object.values({ ...chats, ...encryption, ...places, ...queues })
+  .filter((value) => is(value, SQLiteTable))
+  .map(getTableConfig);
+
+test("the migrations make exactly the tables that the code reads and writes", () => {
+  const { db } = openDatabase(":memory:");
+  const tables = db.all<{ name: string }>(
+    sql`SELECT name FROM sqlite_schema WHERE type = 'table' AND name NOT LIKE 'messages_fts%'
+      AND name NOT LIKE 'sqlite_%' AND name NOT LIKE '\\_\\_%' ESCAPE '\\' ORDER BY name`,
+  );
+  expect(tables.map((table) => table.name)).toEqual(definitions.map((table) => table.name).sort());
+
+  for (const { name, columns, primaryKeys } of definitions) {
+    const keys = primaryKeys.flatMap((key) => key.columns.map((column) => column.name));
+    const defined = columns.map((column) => ({
+      name: column.name,
+      type: column.getSQLType().toUpperCase(),
+      notnull: Number(column.notNull),
+      dflt_value: defaultOf(column.default),
+      isKey: column.primary || keys.includes(column.name),
+    }));
+    const made = db
+      .all<{ name: string; type: string; notnull: number; dflt_value: string | null; pk: number }>(
+        sql`SELECT * FROM pragma_table_info(${name}) ORDER BY cid`,
+      )
+      .map(({ name, type, notnull, dflt_value, pk }) => ({ name, type, notnull, dflt_value, isKey: pk > 0 }));
+    expect({ name, columns: made }).toEqual({ name, columns: defined });
+  }
+});
+
+test("a database from an early version keeps every row", () => {
+  const { db, migrate } = databaseAt(9);
+  db.run(sql`INSERT INTO moments (id, user_id, blob_id, caption, created_at, expires_at, viewed, view_count)
+    VALUES ('m1', 'ana', 'b1', 'Beach', 1, 2, 1, 7), ('m2', 'ben', 'b2', NULL, 3, 4, 0, NULL)`);
+  db.run(sql`INSERT INTO messages (id, conversation_id, sender_id, kind, content, client_ts, starred_at, hidden_locally, deleted_at, expires_at)
+    VALUES ('gone', 'c', 'ana', 'text', '{}', 1, NULL, 0, 5, NULL), ('starred', 'c', 'ana', 'text', '{}', 2, 9, 0, NULL, NULL),
+      ('hidden', 'c', 'ana', 'text', '{}', 3, NULL, 1, NULL, NULL), ('expired', 'c', 'ana', 'text', '{}', 4, NULL, 1, NULL, 5),
+      ('plain', 'c', 'ana', 'text', '{}', 5, NULL, 0, NULL, NULL)`);
+  db.run(sql`INSERT INTO messages_fts (message_id, conversation_id, body)
+    VALUES ('plain', 'c', 'older words'), ('gone', 'c', 'words'), ('hidden', 'c', 'words'), ('plain', 'c', 'newer words')`);
+
+  migrate(MIGRATIONS);
+
+  expect(db.select().from(places.moments).all()).toMatchObject([
+    {
+      id: "m1",
+      blobId: "b1",
+      caption: "Beach",
+      viewed: true,
+      viewCount: 7,
+      kind: "photo",
+      audience: "everyone",
+    },
+    {
+      id: "m2",
+      blobId: "b2",
+      caption: null,
+      viewed: false,
+      viewCount: null,
+      kind: "photo",
+      audience: "everyone",
+    },
+  ]);
+  expect(
+    db.all(sql`SELECT id, body FROM messages_fts JOIN messages ON messages.rowid = messages_fts.rowid
+      WHERE messages_fts MATCH 'words'`),
+  ).toEqual([{ id: "plain", body: "newer words" }]);
+  const unsaved = db.all<{ id: string }>(sql`SELECT id FROM messages WHERE marks_backed_up = 0 ORDER BY id`);
+  expect(unsaved.map((row) => row.id)).toEqual(["hidden", "starred"]);
+});
+
+test("a migration that breaks off leaves nothing, and runs whole the next time", () => {
+  const { db, migrate } = databaseAt(3);
+  const broken = upTo(5);
+  broken.migrations.m0004 += "\n--> statement-breakpoint\nINSERT INTO nowhere VALUES (1)";
+
+  expect(() => migrate(broken)).toThrow();
+  expect(() => db.run(sql`SELECT * FROM pins`)).toThrow();
+
+  migrate(MIGRATIONS);
+  migrate(MIGRATIONS);
+  expect(db.select().from(chats.pins).all()).toEqual([]);
+  expect(db.all(sql`SELECT 1 FROM __drizzle_migrations`)).toHaveLength(MIGRATIONS.journal.entries.length);
+});
+
+test("what belongs to a message, chat or moment goes with it", () => {
+  const { db } = openDatabase(":memory:");
+  const count = (table: string) => db.get<{ n: number }>(sql.raw(`SELECT count(*) AS n FROM ${table}`)).n;
+  const message = { conversationId: "c", senderId: "ana", kind: "text", content: {}, clientTs: 1 } as const;
+  db.insert(chats.messages)
+    .values([
+      { ...message, id: "a" },
+      { ...message, id: "b" },
+    ])
+    .run();
+  db.run(sql`INSERT INTO message_edits (message_id, content) VALUES ('a', '{}'), ('b', '{}')`);
+  db.run(sql`INSERT INTO sealed_reactions (id, conversation_id, message_id, user_id, sealed, created_at)
+    VALUES ('r1', 'c', 'a', 'ben', '{}', 1), ('r2', 'c', 'b', 'ben', '{}', 1)`);
+  db.run(sql`INSERT INTO conversations (id, kind, created_at, updated_at) VALUES ('c', 'direct', 1, 1)`);
+  db.run(sql`INSERT INTO live_keys VALUES ('ben', 'c', 'k', 'x', 'y', NULL, 1)`);
+  db.run(sql`INSERT INTO moments (id, user_id, created_at, expires_at) VALUES ('m', 'ben', 1, 2)`);
+  db.run(sql`INSERT INTO moment_seals (moment_id, user_id, item) VALUES ('m', 'ben', '{}')`);
+
+  db.update(chats.messages).set({ deletedAt: 5 }).where(sql`id = 'a'`).run();
+  expect([count("message_edits"), count("sealed_reactions")]).toEqual([1, 1]);
+  db.delete(chats.messages).run();
+  db.delete(chats.conversations).run();
+  db.delete(places.moments).run();
+  expect(["message_edits", "sealed_reactions", "live_keys", "moment_seals"].map(count)).toEqual([0, 0, 0, 0]);
+});
+
+function databaseAt(lastMigration: number): { db: AppDatabase; migrate: (set: MigrationSet) => void } {
+  const connection = openConnection(":memory:");
+  const db = handleOver(() => connection);
+  migrateNow(db, upTo(lastMigration));
+  return { db, migrate: (set) => migrateNow(db, set) };
+}
+
+function upTo(last: number): MigrationSet {
+  const entries = MIGRATIONS.journal.entries.slice(0, last + 1);
+  return { journal: { ...MIGRATIONS.journal, entries }, migrations: { ...MIGRATIONS.migrations } };
+}
+
+function defaultOf(value: unknown) {
+  if (value === undefined) return null;
+  if (typeof value === "string") return `'${value}'`;
+  return Array.isArray(value) ? `'${JSON.stringify(value)}'` : String(value);
+}

@@ -1,0 +1,17 @@
+import { openConnection } from "../platform/database";
+import type { DatabaseConnection } from "../platform/databaseContract";
+import { type AppDatabase, handleOver } from "./handle";
+import { MIGRATIONS, migrateNow } from "./migrations";
+
+/** Opens and migrates any database file. The app's own is `db`; tests hold those of several phones at once. */
+export function openDatabase(name: string): { db: AppDatabase; close: () => void } {
+  const connection = openConnection(name);
+  const db = handleOver(() => connection);
+  prepareConnection(connection, db);
+  return { db, close: () => connection.close() };
+}
+
+export function prepareConnection(connection: DatabaseConnection, db: AppDatabase) {
+  connection.exec("PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL; PRAGMA foreign_keys = ON;");
+  migrateNow(db, MIGRATIONS);
+}

@@ -1,0 +1,110 @@
+import { integer, primaryKey, sqliteTable, text } from "drizzle-orm/sqlite-core";
+import type { ItemKeyShare, SealedItem } from "../../model/itemKeys";
+import type { MomentBackground, MomentKind } from "../../model/moments";
+import type { SealedReactionBody } from "../../model/views";
+import { conversations } from "./chats";
+import { moments } from "./places";
+
+// Keys and other bytes are stored as unpadded Base64url text.
+
+export const senderKeys = sqliteTable(
+  "sender_keys",
+  {
+    conversationId: text("conversation_id").notNull(),
+    senderDeviceId: text("sender_device_id").notNull(),
+    keyId: text("key_id").notNull(),
+    senderUserId: text("sender_user_id").notNull(),
+    /** The earliest position held: what was sealed before it can't be opened. */
+    baseIteration: integer("base_iteration").notNull(),
+    baseChainKey: text("base_chain_key").notNull(),
+    signingPublic: text("signing_public").notNull(),
+    /** Only chains of this device have it. */
+    signingSecret: text("signing_secret"),
+    /** Own chains: who was in the chat when the chain began. */
+    members: text("members", { mode: "json" }).$type<string[]>(),
+    nextIteration: integer("next_iteration"),
+    nextChainKey: text("next_chain_key"),
+    retiredAt: integer("retired_at"),
+    createdAt: integer("created_at").notNull(),
+    backedUp: integer("backed_up", { mode: "boolean" }).notNull().default(false),
+  },
+  (table) => [primaryKey({ columns: [table.conversationId, table.senderDeviceId, table.keyId] })],
+);
+
+export const senderKeyShares = sqliteTable(
+  "sender_key_shares",
+  {
+    keyId: text("key_id").notNull(),
+    deviceId: text("device_id").notNull(),
+  },
+  (table) => [primaryKey({ columns: [table.keyId, table.deviceId] })],
+);
+
+export const identityKeys = sqliteTable("identity_keys", {
+  userId: text("user_id").primaryKey(),
+  identityKey: text("identity_key").notNull(),
+  firstSeenAt: integer("first_seen_at").notNull(),
+  changedAt: integer("changed_at"),
+  verifiedAt: integer("verified_at"),
+  /** When the person here last took note of a change. */
+  noticedAt: integer("noticed_at"),
+});
+
+export const sealedReactions = sqliteTable("sealed_reactions", {
+  id: text("id").primaryKey(),
+  conversationId: text("conversation_id").notNull(),
+  messageId: text("message_id").notNull(),
+  userId: text("user_id").notNull(),
+  sealed: text("sealed", { mode: "json" }).$type<SealedReactionBody>().notNull(),
+  /** Null until the reaction could be opened. */
+  emoji: text("emoji"),
+  createdAt: integer("created_at").notNull(),
+});
+
+/** Marks from the key backup whose messages haven't arrived on this device. */
+export const restoredMarks = sqliteTable("restored_marks", {
+  messageId: text("message_id").primaryKey(),
+  starredAt: integer("starred_at"),
+  hidden: integer("hidden", { mode: "boolean" }).notNull().default(false),
+});
+
+/** What a sealed moment holds. */
+export type SealedMomentContent = {
+  kind: MomentKind;
+  caption: string | null;
+  text: string | null;
+  background: MomentBackground | null;
+  width: number | null;
+  height: number | null;
+  file: { key: string; nonce: string; mime: string } | null;
+};
+
+export const momentSeals = sqliteTable("moment_seals", {
+  momentId: text("moment_id")
+    .primaryKey()
+    .references(() => moments.id, { onDelete: "cascade" }),
+  userId: text("user_id").notNull(),
+  item: text("item", { mode: "json" }).$type<SealedItem>().notNull(),
+  keyShare: text("key_share", { mode: "json" }).$type<ItemKeyShare>(),
+  identityKey: text("identity_key"),
+  key: text("key"),
+  signingPublic: text("signing_public"),
+  content: text("content", { mode: "json" }).$type<SealedMomentContent>(),
+});
+
+export const liveKeys = sqliteTable(
+  "live_keys",
+  {
+    userId: text("user_id").notNull(),
+    conversationId: text("conversation_id")
+      .notNull()
+      .references(() => conversations.id, { onDelete: "cascade" }),
+    keyId: text("key_id").notNull(),
+    key: text("key").notNull(),
+    signingPublic: text("signing_public").notNull(),
+    /** Only the account's own keys have it. */
+    signingSecret: text("signing_secret"),
+    createdAt: integer("created_at").notNull(),
+  },
+  (table) => [primaryKey({ columns: [table.userId, table.conversationId, table.keyId] })],
+);

@@ -1,0 +1,75 @@
+import type { ApiErrorBody } from "../model/account";
+import { t } from "./i18n";
+import { apiUrl, isApiUrlKnown, loadApiUrl } from "./serverAddress";
+
+export interface RequestOptions {
+  method?: string;
+  body?: unknown;
+  /** Null sends none; absent takes the one of the signed-in user. */
+  token?: string | null;
+  signal?: AbortSignal;
+}
+
+export class ApiError extends Error {
+  override readonly name = "ApiError";
+
+  constructor(
+    /** 0 when no answer came. */
+    readonly status: number,
+    /** The service's error code, or "network". */
+    readonly code: string,
+    message: string,
+    readonly details?: unknown,
+  ) {
+    super(message);
+  }
+
+  get isAuthError(): boolean {
+    return this.status === 401;
+  }
+}
+
+let apiToken: string | null = null;
+
+export function getApiToken(): string | null {
+  return apiToken;
+}
+
+export function setApiToken(token: string | null) {
+  apiToken = token;
+}
+
+/** `path` starts after "/v1", its query already encoded. The answer is the service's JSON, unchecked. */
+export async function apiFetch<Answer = void>(path: string, options: RequestOptions = {}): Promise<Answer> {
+  const { method = "GET", body, signal } = options;
+  const token = options.token === undefined ? apiToken : options.token;
+  const headers: Record<string, string> = { accept: "application/json" };
+  if (body !== undefined) headers["content-type"] = "application/json";
+  if (token) headers.authorization = `Bearer ${token}`;
+  if (!isApiUrlKnown()) await loadApiUrl();
+
+  let response: Response;
+  try {
+    response = await fetch(`${apiUrl()}/v1${path}`, { method, headers, body: JSON.stringify(body), signal });
+  } catch (cause) {
+    throw new ApiError(0, "network", "Could not reach the server", cause);
+  }
+  const answer = response.status === 204 ? undefined : parse(await response.text());
+  if (response.ok) return answer as Answer;
+  throw refusal(response.status, answer);
+}
+
+function refusal(status: number, answer: unknown): ApiError {
+  const error = (answer as Partial<ApiErrorBody> | null | undefined)?.error;
+  const message = error?.message ?? t("Request failed ({status})", { status });
+  return new ApiError(status, error?.code ?? "internal", message, error?.details);
+}
+
+/** Proxies and captive portals answer with pages. */
+function parse(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return undefined;
+  }
+}

@@ -1,0 +1,4 @@
+import entries from "./spanish.json";
+
+/** English text to Spanish text. `node scripts/texts.ts --fill <wordings>` keeps the file complete and sorted. */
+export const es: Record<string, string> = entries;

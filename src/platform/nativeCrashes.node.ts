@@ -1,0 +1,5 @@
+import type { NativeCrash } from "./contracts";
+
+export async function takeNativeCrashes(): Promise<NativeCrash[]> {
+  return [];
+}

@@ -1,0 +1,90 @@
+/// <reference lib="es2024.sharedmemory" />
+
+/** Memory in which a page asks a worker and waits for the answer, as if it had called a function. */
+export interface Mailbox {
+  /** Whose turn it is, the length of the message, and whether the page is leaving. */
+  state: SharedArrayBuffer;
+  message: SharedArrayBuffer;
+}
+
+/** The longest a live worker was ever seen to take is a few seconds. */
+const DEADLINE_MS = 30_000;
+const MAX_MESSAGE_BYTES = 2 ** 28;
+/** A leaving page may still save something, at once; the worker ends when nothing more comes. */
+const SILENCE_BEFORE_END_MS = 50;
+const ANSWERED = 0;
+const ASKED = 1;
+
+const encoder = new TextEncoder();
+const decoder = new TextDecoder();
+
+export class WorkerSilent extends Error {
+  override name = "WorkerSilent";
+}
+
+export function createMailbox(): Mailbox {
+  return {
+    state: new SharedArrayBuffer(12),
+    message: new SharedArrayBuffer(2 ** 20, { maxByteLength: MAX_MESSAGE_BYTES }),
+  };
+}
+
+/** The page's side. Questions and answers travel as JSON. */
+export function ask(mailbox: Mailbox, question: unknown): unknown {
+  const state = new Int32Array(mailbox.state);
+  write(mailbox, question);
+  Atomics.store(state, 0, ASKED);
+  Atomics.notify(state, 0);
+  waitForAnswer(state);
+  const answer = read(mailbox) as { value: unknown; error?: string };
+  if (answer.error !== undefined) throw new Error(answer.error);
+  return answer.value;
+}
+
+/** Lets the worker end by itself. The browser would take two seconds to end one that sleeps. */
+export function leave(mailbox: Mailbox) {
+  const state = new Int32Array(mailbox.state);
+  Atomics.store(state, 2, 1);
+  Atomics.notify(state, 0);
+}
+
+/** The worker's side. Returns when the page has left. */
+export function answerPage(mailbox: Mailbox, answer: (question: unknown) => unknown) {
+  const state = new Int32Array(mailbox.state);
+  for (;;) {
+    const isLeaving = Atomics.load(state, 2) === 1;
+    const wakeUp = Atomics.wait(state, 0, ANSWERED, isLeaving ? SILENCE_BEFORE_END_MS : undefined);
+    if (wakeUp === "timed-out") return;
+    if (Atomics.load(state, 0) !== ASKED) continue;
+    try {
+      write(mailbox, { value: answer(read(mailbox)) });
+    } catch (error) {
+      write(mailbox, { error: error instanceof Error ? error.message : String(error) });
+    }
+    Atomics.store(state, 0, ANSWERED);
+  }
+}
+
+/** A page may not sleep, only look again. */
+function waitForAnswer(state: Int32Array) {
+  let waited = 0;
+  let lookedAt = performance.now();
+  while (Atomics.load(state, 0) === ASKED) {
+    const now = performance.now();
+    waited += Math.min(now - lookedAt, 100); // a computer that slept meanwhile adds next to nothing
+    lookedAt = now;
+    if (waited > DEADLINE_MS) throw new WorkerSilent("The local database stopped answering");
+  }
+}
+
+function write({ state, message }: Mailbox, value: unknown) {
+  const bytes = encoder.encode(JSON.stringify(value));
+  if (bytes.length > message.byteLength) message.grow(bytes.length);
+  new Uint8Array(message).set(bytes);
+  new Int32Array(state)[1] = bytes.length;
+}
+
+function read({ state, message }: Mailbox): unknown {
+  const length = new Int32Array(state)[1];
+  return JSON.parse(decoder.decode(new Uint8Array(message, 0, length).slice())); // shared bytes can't be decoded
+}
