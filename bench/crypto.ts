@@ -1,0 +1,81 @@
+import {
+  decrypt,
+  deriveKey,
+  encrypt,
+  hmacSha256,
+  randomBytes,
+  type Sealed,
+  sign,
+  verify,
+} from "../src/crypto/primitives";
+import { decryptMessage, encryptMessage, newSenderKey, receivedFrom } from "../src/crypto/senderKeys";
+import { report } from "./report";
+
+const MESSAGES = 1000;
+const ROUNDS = 15;
+const GOAL = 1.5;
+
+/** Sealing and opening messages, beside the same key steps, ciphers and signatures called bare. */
+export function main() {
+  const texts = Array.from({ length: MESSAGES }, () => randomBytes(200));
+  const key = newSenderKey();
+  const message = { conversationId: id(1), messageId: id(2), kind: "text", senderDeviceId: id(3) };
+  const purpose = randomBytes(180);
+
+  const sealAll = () => {
+    let next = key;
+    return texts.map((text) => {
+      const sealed = encryptMessage(next, message, text);
+      const position = receivedFrom(next);
+      next = sealed.next;
+      return { envelope: sealed.envelope, position };
+    });
+  };
+  const sealBare = () => {
+    let chainKey = key.chainKey;
+    return texts.map((text) => {
+      const messageKey = deriveKey(hmacSha256(chainKey, ONE), undefined, "bench");
+      const sealed = encrypt(messageKey, text, purpose);
+      chainKey = hmacSha256(chainKey, ONE);
+      return { chainKey, messageKey, sealed, signature: sign(sealed.ciphertext, key.signing.secretKey) };
+    });
+  };
+  const envelopes = sealAll();
+  const bare = sealBare();
+  const openAll = () => {
+    for (const { envelope, position } of envelopes) decryptMessage(position, envelope, message);
+  };
+  const openBare = () => {
+    for (const { chainKey, messageKey, sealed, signature } of bare)
+      openOne(chainKey, messageKey, sealed, signature);
+  };
+  const openOne = (chainKey: Uint8Array, messageKey: Uint8Array, sealed: Sealed, signature: Uint8Array) => {
+    verify(signature, sealed.ciphertext, key.signing.publicKey);
+    deriveKey(hmacSha256(chainKey, ONE), undefined, "bench");
+    decrypt(messageKey, sealed, purpose);
+  };
+
+  const [sealMs, sealFloorMs] = fastest(sealAll, sealBare);
+  report({ name: `Seal ${MESSAGES} messages`, ms: sealMs, floorMs: sealFloorMs, goal: GOAL });
+  const [openMs, openFloorMs] = fastest(openAll, openBare);
+  report({ name: `Open ${MESSAGES} messages`, ms: openMs, floorMs: openFloorMs, goal: GOAL });
+}
+
+const ONE = Uint8Array.of(1);
+
+function id(number: number) {
+  return `0190b0c0-0000-7000-8000-00000000000${number}`;
+}
+
+/** In turns, so that a busy moment of the machine meets both. */
+function fastest(...works: (() => unknown)[]): number[] {
+  const times = works.map(() => Number.POSITIVE_INFINITY);
+  for (let round = 0; round < ROUNDS; round++) {
+    works.forEach((work, i) => {
+      const start = performance.now();
+      work();
+      times[i] = Math.min(times[i], performance.now() - start);
+    });
+  }
+  return times;
+}

@@ -1,0 +1,31 @@
+export interface Figure {
+  name: string;
+  ms: number;
+  /** The same work by the bare library, measured in the same run, so that machines compare. */
+  floorMs?: number;
+  /** The largest ratio of the two that is well. */
+  goal?: number;
+}
+
+export function report({ name, ms, floorMs, goal }: Figure) {
+  const columns = [name.padEnd(48), `${ms.toFixed(1)} ms`.padStart(12)];
+  if (floorMs !== undefined) {
+    columns.push(
+      `floor ${floorMs.toFixed(1)} ms`.padStart(18),
+      `ratio ${(ms / floorMs).toFixed(2)}`.padStart(13),
+    );
+    if (goal !== undefined) columns.push(`  goal ${goal}${ms / floorMs <= goal ? "" : "  MISSED"}`);
+  }
+  console.log(columns.join(""));
+}
+
+/** The quickest of several runs: the others were disturbed, or not yet compiled. */
+export function best(work: () => unknown, runs = 15): number {
+  return Math.min(
+    ...Array.from({ length: runs }, () => {
+      const startedAt = performance.now();
+      work();
+      return performance.now() - startedAt;
+    }),
+  );
+}

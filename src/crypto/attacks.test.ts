@@ -1,0 +1,196 @@
+import { eq } from "drizzle-orm";
+import { beforeEach, expect, test, vi } from "vitest";
+import { messages } from "../db/schema/chats";
+import { sealedReactions } from "../db/schema/encryption";
+import { uuidv7 } from "../model/ids";
+import { acceptChange, changeToNotice, identityOf, setVerified } from "./identity";
+import { certifyDevice, sealShare } from "./keyShares";
+import { agreementKeyPair, signingKeyPair, toB64 } from "./primitives";
+import { isEnvelope, newSenderKey } from "./senderKeys";
+import { TestPhone, TestService } from "./testing/phones";
+
+const deviceKey = agreementKeyPair().publicKey;
+
+let service: TestService;
+let ana: TestPhone;
+let ben: TestPhone;
+let eve: TestPhone;
+let chat: string;
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  service = new TestService();
+  [ana, ben, eve] = [new TestPhone(service), new TestPhone(service), new TestPhone(service)];
+  chat = service.newChat(ana, ben, eve);
+  return () => vi.useRealTimers();
+});
+
+const devicesWithShare = () =>
+  service.frames.flatMap((frame) =>
+    frame.type === "keys.share" ? frame.shares.map((share) => share.to) : [],
+  );
+
+/** The service gives out keys of its own for Ben, with a device that they certify. */
+function swapKeysOfBen(): string {
+  const identity = signingKeyPair();
+  const publicKey = agreementKeyPair().publicKey;
+  const deviceId = uuidv7();
+  const signature = certifyDevice(identity, ben.userId, deviceId, publicKey);
+  service.accounts.set(ben.userId, {
+    identityKey: toB64(identity.publicKey),
+    devices: [{ deviceId, publicKey: toB64(publicKey), signature }],
+  });
+  return deviceId;
+}
+
+test("a swapped identity key shows, and gets nothing where the right one was verified", async () => {
+  await ana.send(chat);
+  expect(setVerified(ana.db, ben.userId, true)).toBe(true);
+  vi.setSystemTime(Date.now() + 1);
+  const falseDevice = swapKeysOfBen();
+  ana.core.forgetPlan(chat);
+
+  const { content } = await ana.send(chat);
+  expect(isEnvelope(content)).toBe(true);
+  expect(changeToNotice(identityOf(ana.db, ben.userId))).toBe(true);
+  expect(ana.core.plans.get(chat)?.held).toEqual([ben.userId]);
+  expect(devicesWithShare()).not.toContain(falseDevice);
+
+  // Asking for the key doesn't help; the request waits until the person decides.
+  const keyId = String(content.sk);
+  const request = {
+    id: uuidv7(),
+    conversationId: chat,
+    keyId,
+    fromUserId: ben.userId,
+    fromDeviceId: falseDevice,
+  };
+  service.requests.set(ana.deviceId, [request]);
+  await ana.sync();
+  expect(devicesWithShare()).not.toContain(falseDevice);
+  expect(service.requests.get(ana.deviceId)).toEqual([request]);
+  acceptChange(ana.db, ben.userId);
+  await ana.sync();
+  expect(devicesWithShare()).toContain(falseDevice);
+  expect(service.requests.get(ana.deviceId)).toEqual([]);
+});
+
+test.each([
+  [
+    "a device that its owner never signed",
+    () => certifyDevice(signingKeyPair(), ben.userId, eve.deviceId, deviceKey),
+  ],
+  ["a device with a malformed certificate", () => "?"],
+])("%s gets no key", async (_, signature) => {
+  const deviceId = uuidv7();
+  service.accounts
+    .get(ben.userId)!
+    .devices.push({ deviceId, publicKey: toB64(deviceKey), signature: signature() });
+  await ana.send(chat);
+  expect(devicesWithShare().sort()).toEqual([ben.deviceId, eve.deviceId].sort());
+});
+
+test("a key that nothing can be sealed to doesn't silence the chat", async () => {
+  const publicKey = new Uint8Array(32);
+  const account = service.accounts.get(eve.userId)!;
+  const signature = certifyDevice(eve.session!.identity, eve.userId, eve.deviceId, publicKey);
+  account.devices = [{ deviceId: eve.deviceId, publicKey: toB64(publicKey), signature }];
+  const message = await ana.send(chat);
+  await ben.sync();
+  expect(ben.receive(message)).toEqual({ type: "text", text: "hello" });
+});
+
+test.each([
+  ["another message", () => ({ id: uuidv7() })],
+  ["another chat", () => ({ conversationId: service.newChat(ana, ben, eve) })],
+  ["another kind", () => ({ kind: "poll" as const })],
+  ["another sender", () => ({ senderId: eve.userId })],
+])("an envelope moved to %s stays closed", async (_, change) => {
+  const message = await ana.send(chat);
+  await ben.sync();
+  expect(ben.receive({ ...message, ...change() })).toBeNull();
+  if (!("id" in change())) return;
+  expect(ben.receive(message)).toEqual({ type: "text", text: "hello" });
+});
+
+test("a reaction moved to another message stays closed, and nobody takes back another's", async () => {
+  const [first, second] = [await ana.send(chat), await ana.send(chat)];
+  for (const message of [first, second])
+    ana.receive({ ...message, content: { type: "text", text: "hello" } });
+  const frame = await ana.core.sealFrame({ type: "reaction.set", messageId: first.id, emoji: "👍" });
+  if (frame.type !== "reaction.sealed.set") throw new Error("Not sealed");
+  await ben.sync();
+  const reaction = { conversationId: chat, userId: ana.userId, sealed: frame.sealed, createdAt: 1 };
+  ben.core.receiveSealedReaction(ben.db, { ...reaction, id: frame.reactionId, messageId: first.id });
+  ben.core.receiveSealedReaction(ben.db, { ...reaction, id: uuidv7(), messageId: second.id });
+  const emojis = ben.db
+    .select()
+    .from(sealedReactions)
+    .all()
+    .map((row) => row.emoji);
+  expect(emojis).toEqual(["👍", null]);
+});
+
+test.each([
+  ["sealed for another device", () => ({ to: eve.deviceId })],
+  ["signed by another account", () => ({ su: ben.userId })],
+])("a key share %s is dropped for good", async (_, change) => {
+  await eve.send(chat);
+  const [share] = service.shares.get(ana.deviceId)!;
+  service.shares.set(ana.deviceId, [{ ...share, ...change() }]);
+  const message = await eve.send(chat);
+  await ana.sync();
+  expect(ana.receive(message)).toBeNull();
+  expect(service.shares.get(ana.deviceId)).toEqual([]);
+});
+
+test.each(["before", "after"])(
+  "a false key under another's device, %s the real one, locks nobody out",
+  async (when) => {
+    const message = await ana.send(chat);
+    const [share] = service.shares.get(ben.deviceId)!;
+    const keyId = String(message.content.sk);
+    const falseShare = sealShare(
+      { ...newSenderKey(), keyId },
+      { conversationId: chat, userId: eve.userId, deviceId: ana.deviceId, identity: eve.session!.identity },
+      { deviceId: ben.deviceId, publicKey: ben.session!.device.publicKey },
+    );
+    const shares = [{ ...falseShare, id: uuidv7() }, share];
+    service.shares.set(ben.deviceId, when === "before" ? shares : shares.reverse());
+    await ben.sync();
+    expect(ben.receive(message)).toEqual({ type: "text", text: "hello" });
+  },
+);
+
+test("a false key whose real one was lost is replaced by asking", async () => {
+  const message = await ana.send(chat);
+  const falseShare = sealShare(
+    { ...newSenderKey(), keyId: String(message.content.sk) },
+    { conversationId: chat, userId: eve.userId, deviceId: ana.deviceId, identity: eve.session!.identity },
+    { deviceId: ben.deviceId, publicKey: ben.session!.device.publicKey },
+  );
+  service.shares.set(ben.deviceId, [{ ...falseShare, id: uuidv7() }]);
+  await ben.sync();
+  expect(ben.receive(message)).toBeNull();
+  await ben.core.askForKeys();
+  await ana.sync();
+  await ben.sync();
+  const stored = ben.db.select().from(messages).where(eq(messages.id, message.id)).get();
+  expect(stored).toMatchObject({ undecryptable: false, content: { type: "text", text: "hello" } });
+});
+
+test("what a peer sealed can't name files of this phone", async () => {
+  const file = { blobId: uuidv7(), mime: "image/png", size: 1 };
+  const attachments = [
+    { ...file, localUri: "file:///x" },
+    { ...file, blobId: "../../SQLite" },
+  ];
+  const preview = { url: "https://a.b", image: { ...file, thumbBlobId: "../x" } };
+  const message = await ana.send(chat, { type: "image", attachments, preview });
+  await ben.sync();
+  expect(ben.receive(message)).toEqual({
+    type: "image",
+    attachments: [file],
+    preview: { url: "https://a.b" },
+  });
+});

@@ -1,0 +1,20 @@
+import { eq } from "drizzle-orm";
+import type { AppDatabase } from "../db/handle";
+import { identityKeys } from "../db/schema/encryption";
+
+/**
+ * Remembers the identity key that a user was seen with; every road that learns one ends here. True when it
+ * replaces another: the new key is unverified, and the person here gets to see the change.
+ */
+export function pinIdentity(db: AppDatabase, userId: string, identityKey: string): boolean {
+  const isUser = eq(identityKeys.userId, userId);
+  const pinned = db.select({ key: identityKeys.identityKey }).from(identityKeys).where(isUser).get();
+  const now = Date.now();
+  if (!pinned) {
+    db.insert(identityKeys).values({ userId, identityKey, firstSeenAt: now }).onConflictDoNothing().run();
+    return false;
+  }
+  if (pinned.key === identityKey) return false;
+  db.update(identityKeys).set({ identityKey, changedAt: now, verifiedAt: null }).where(isUser).run();
+  return true;
+}

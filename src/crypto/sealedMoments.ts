@@ -1,0 +1,315 @@
+import { and, eq, gt, isNotNull, isNull } from "drizzle-orm";
+import { oneOf } from "../db/batches";
+import type { AppDatabase } from "../db/handle";
+import { momentSeals } from "../db/schema/encryption";
+import { moments } from "../db/schema/places";
+import { ApiError, apiFetch } from "../foundation/api";
+import { uuidv7 } from "../model/ids";
+import type { ItemKeyShare, SealedItem } from "../model/itemKeys";
+import { LIMITS } from "../model/limits";
+import type { MomentAudience, MomentView, SealedMoment } from "../model/moments";
+import type { MomentAudienceResponse, MomentKeysResponse, ServerFrame } from "../model/serverFrames";
+import { errorText } from "./binding";
+import { useE2eeStore } from "./e2eeStore";
+import { devicesToSeal, openKeyShare } from "./itemKeyExchange";
+import { newItemKey, type OwnItemKey, receivedFrom, sealItemKey, type UserDevice } from "./itemKeys";
+import { MomentContent, momentScope, openMomentContent, sealMomentContent } from "./momentContent";
+import { fromB64, toB64 } from "./primitives";
+import { type E2eeSession, e2eeSession } from "./session";
+
+export interface NewSealedMoment {
+  id: string;
+  key: OwnItemKey;
+  item: SealedItem;
+  keys: ItemKeyShare[];
+}
+
+export interface Picture {
+  blobId: string;
+  mime: string;
+}
+
+interface ListenerOptions {
+  db: AppDatabase;
+  /** Removes opened copies of pictures from the device. */
+  forget?: (pictures: Picture[]) => void;
+  log?: (message: string, detail?: unknown) => void;
+}
+
+const SHARE_PAUSE_MS = 10_000;
+
+/** Of the moments that are open on this device. */
+const pictures = new Map<string, Picture>();
+const lastShareTries = new Map<string, number>();
+let log: NonNullable<ListenerOptions["log"]> = () => {};
+
+/** Whether everybody who may see a new moment has keys, and which devices it is sealed for. */
+export async function planMoment(
+  db: AppDatabase,
+  audience: MomentAudience,
+): Promise<{ sealed: true; devices: UserDevice[] } | { sealed: false; waitingFor: string[] }> {
+  const session = e2eeSession();
+  if (!session) return { sealed: false, waitingFor: [] };
+  const answer = await fetchOrNone<MomentAudienceResponse>(`/moments/audience?audience=${audience}`);
+  if (!answer?.sealable) return { sealed: false, waitingFor: answer?.waitingFor ?? [] };
+  return { sealed: true, devices: devicesToSeal(db, session, answer.members) };
+}
+
+export function sealNewMoment(
+  session: E2eeSession,
+  devices: UserDevice[],
+  content: MomentContent,
+): NewSealedMoment {
+  const id = uuidv7();
+  const key = newItemKey();
+  const scope = momentScope(id, session.userId);
+  return {
+    id,
+    key,
+    item: sealMomentContent(key, id, session, content),
+    keys: devices.map((device) => sealItemKey(scope, receivedFrom(key), session, device)),
+  };
+}
+
+/** `moment` is the service's answer. Its row in `moments` must be there. */
+export function keepOwnMoment(
+  db: AppDatabase,
+  moment: MomentView,
+  sealed: NewSealedMoment,
+  content: MomentContent,
+) {
+  const seal = {
+    userId: moment.userId,
+    item: sealed.item,
+    keyShare: null,
+    identityKey: moment.sealed?.identityKey ?? null,
+    key: toB64(sealed.key.key),
+    signingPublic: toB64(sealed.key.signing.publicKey),
+    content,
+  };
+  db.insert(momentSeals)
+    .values({ momentId: moment.id, ...seal })
+    .onConflictDoUpdate({ target: momentSeals.momentId, set: seal })
+    .run();
+  notePicture(db, moment.id, content);
+}
+
+/** Stores what is sealed before it first waits, then opens what it can. */
+export async function receiveMoments(db: AppDatabase, received: MomentView[]) {
+  const sealed = received.filter((moment) => moment.sealed);
+  if (!sealed.length) return;
+  db.transaction((tx) => {
+    for (const moment of sealed) keepSealed(tx, moment, moment.sealed!);
+  });
+  await openWaitingMoments(
+    db,
+    sealed.map((moment) => moment.id),
+  );
+}
+
+export async function receiveMomentKey(db: AppDatabase, momentId: string, keyShare: ItemKeyShare) {
+  const isClosed = and(eq(momentSeals.momentId, momentId), isNull(momentSeals.content));
+  const { changes } = db.update(momentSeals).set({ keyShare }).where(isClosed).run();
+  if (changes) await openWaitingMoments(db, [momentId]);
+}
+
+/** Of all moments, or of these. Answers how many opened. */
+export async function openWaitingMoments(db: AppDatabase, momentIds?: string[]): Promise<number> {
+  const session = e2eeSession();
+  if (!session) return 0;
+  const waiting = db
+    .select({ id: momentSeals.momentId })
+    .from(momentSeals)
+    .where(
+      and(
+        isNull(momentSeals.content),
+        isNotNull(momentSeals.keyShare),
+        momentIds && oneOf(momentSeals.momentId, momentIds),
+      ),
+    )
+    .all();
+  let opened = 0;
+  for (const { id } of waiting) if (await openSeal(db, session, id)) opened++;
+  return opened;
+}
+
+/** Gives the key of an own moment to the devices that lack it. Answers how many got it. */
+export async function shareMomentKey(db: AppDatabase, momentId: string): Promise<number> {
+  const session = e2eeSession();
+  if (!session) return 0;
+  const seal = sealOf(db, momentId);
+  if (seal?.userId !== session.userId || !seal.key || !seal.signingPublic) return 0;
+
+  const now = Date.now();
+  if (now - (lastShareTries.get(momentId) ?? 0) < SHARE_PAUSE_MS) return 0;
+  lastShareTries.set(momentId, now);
+
+  const answer = await fetchOrNone<MomentKeysResponse>(`/moments/${momentId}/keys`);
+  if (!answer || e2eeSession() !== session) return 0;
+  const devices = devicesToSeal(db, session, answer.members).filter(
+    (device) => !answer.have.includes(device.deviceId),
+  );
+  const keyId = seal.item.sk;
+  const key = { keyId, key: fromB64(seal.key), signingPublic: fromB64(seal.signingPublic) };
+  const scope = momentScope(momentId, session.userId);
+  for (let start = 0; start < devices.length; start += LIMITS.MAX_KEY_SHARES) {
+    const keys = devices
+      .slice(start, start + LIMITS.MAX_KEY_SHARES)
+      .map((device) => sealItemKey(scope, key, session, device));
+    await apiFetch(`/moments/${momentId}/keys`, { method: "POST", body: { keyId, keys } });
+  }
+  return devices.length;
+}
+
+export async function shareOwnMomentKeys(db: AppDatabase, now = Date.now()) {
+  const session = e2eeSession();
+  if (!session) return;
+  const own = db
+    .select({ id: momentSeals.momentId })
+    .from(momentSeals)
+    .innerJoin(moments, eq(moments.id, momentSeals.momentId))
+    .where(
+      and(eq(momentSeals.userId, session.userId), isNotNull(momentSeals.key), gt(moments.expiresAt, now)),
+    )
+    .all();
+  for (const { id } of own) {
+    try {
+      await shareMomentKey(db, id);
+    } catch (error) {
+      log("could not share a Moment key", { id, error: errorText(error) });
+    }
+  }
+}
+
+/**
+ * Follows the live connection. Attach it after the engine, whose own listener writes the rows in `moments` that
+ * the seals belong to. Answers how to detach it.
+ */
+export function attachSealedMoments(
+  transport: { onFrame(handler: (frame: ServerFrame) => void): () => void },
+  { db, forget, log: logTo }: ListenerOptions,
+): () => void {
+  log = (message, detail) => logTo?.(`moments: ${message}`, detail);
+  notePictures(db);
+
+  const inBackground = (work: Promise<unknown>) => {
+    work.catch((error) => log("failed", errorText(error)));
+  };
+  const forgetPictures = (isGone: (momentId: string) => boolean) => {
+    const gone = [...pictures].filter(([momentId]) => isGone(momentId));
+    for (const [momentId] of gone) pictures.delete(momentId);
+    if (gone.length) forget?.(gone.map(([, picture]) => picture));
+  };
+  const receive = (frame: ServerFrame) => {
+    switch (frame.type) {
+      case "snapshot": {
+        const liveIds = new Set(frame.moments.map((moment) => moment.id));
+        forgetPictures((momentId) => !liveIds.has(momentId));
+        return inBackground(receiveMoments(db, frame.moments));
+      }
+      case "moment.posted":
+        return inBackground(receiveMoments(db, [frame.moment]));
+      case "moment.key":
+        return inBackground(receiveMomentKey(db, frame.momentId, frame.key));
+      case "moment.removed":
+        return forgetPictures((momentId) => momentId === frame.momentId);
+      case "moment.keys.wanted":
+        return inBackground(shareMomentKey(db, frame.momentId));
+      case "sync.done":
+        inBackground(openWaitingMoments(db));
+        return inBackground(shareOwnMomentKeys(db));
+    }
+  };
+
+  const stopListening = transport.onFrame((frame) => {
+    try {
+      receive(frame);
+    } catch (error) {
+      log("failed to handle a frame", { type: frame.type, error: errorText(error) });
+    }
+  });
+  const stopWatchingKeys = useE2eeStore.subscribe((state, before) => {
+    if (state.status === "ready" && before.status !== "ready") inBackground(openWaitingMoments(db));
+  });
+  return () => {
+    stopListening();
+    stopWatchingKeys();
+    pictures.clear();
+    lastShareTries.clear();
+  };
+}
+
+function keepSealed(db: AppDatabase, { id, userId }: MomentView, sealed: SealedMoment) {
+  const { item, key: keyShare, identityKey } = sealed;
+  const isMoment = eq(momentSeals.momentId, id);
+  const known = sealOf(db, id);
+  if (!known) {
+    db.insert(momentSeals).values({ momentId: id, userId, item, keyShare, identityKey }).run();
+  } else if (JSON.stringify(known.item) !== JSON.stringify(item)) {
+    const closed = { key: null, signingPublic: null, content: null };
+    db.update(momentSeals)
+      .set({ userId, item, keyShare, identityKey, ...closed })
+      .where(isMoment)
+      .run();
+  } else if (!known.content && keyShare) {
+    db.update(momentSeals).set({ keyShare, identityKey }).where(isMoment).run();
+  }
+}
+
+async function openSeal(db: AppDatabase, session: E2eeSession, momentId: string): Promise<boolean> {
+  const seal = sealOf(db, momentId);
+  if (!seal?.keyShare || seal.content) return false;
+  try {
+    const scope = momentScope(momentId, seal.userId);
+    const key = await openKeyShare(db, session, scope, seal.keyShare, seal.identityKey);
+    const content = openMomentContent(key, momentId, seal.userId, seal.item);
+    if (e2eeSession() !== session) return false;
+    const { changes } = db
+      .update(momentSeals)
+      .set({ key: toB64(key.key), signingPublic: toB64(key.signingPublic), content })
+      .where(
+        // The service may have replaced the moment while its maker's key was fetched.
+        and(eq(momentSeals.momentId, momentId), isNull(momentSeals.content), eq(momentSeals.item, seal.item)),
+      )
+      .run();
+    if (!changes) return false;
+    notePicture(db, momentId, content);
+    return true;
+  } catch (error) {
+    log("could not open a Moment", { id: momentId, error: errorText(error) });
+    return false;
+  }
+}
+
+function sealOf(db: AppDatabase, momentId: string) {
+  return db.select().from(momentSeals).where(eq(momentSeals.momentId, momentId)).get();
+}
+
+function notePicture(db: AppDatabase, momentId: string, content: MomentContent) {
+  if (!content.file) return;
+  const moment = db.select({ blobId: moments.blobId }).from(moments).where(eq(moments.id, momentId)).get();
+  if (moment?.blobId) pictures.set(momentId, { blobId: moment.blobId, mime: content.file.mime });
+}
+
+function notePictures(db: AppDatabase) {
+  const opened = db
+    .select({ id: momentSeals.momentId, content: momentSeals.content, blobId: moments.blobId })
+    .from(momentSeals)
+    .innerJoin(moments, eq(moments.id, momentSeals.momentId))
+    .where(and(isNotNull(momentSeals.content), isNotNull(moments.blobId)))
+    .all();
+  for (const { id, content, blobId } of opened) {
+    const mime = MomentContent.safeParse(content).data?.file?.mime;
+    if (mime !== undefined && blobId) pictures.set(id, { blobId, mime });
+  }
+}
+
+/** Older services know no sealed moments. */
+async function fetchOrNone<Answer>(path: string): Promise<Answer | null> {
+  try {
+    return await apiFetch<Answer>(path);
+  } catch (error) {
+    if (error instanceof ApiError && error.status === 404) return null;
+    throw error;
+  }
+}

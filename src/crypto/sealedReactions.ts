@@ -1,0 +1,82 @@
+import { and, eq, isNull } from "drizzle-orm";
+import type { AppDatabase } from "../db/handle";
+import { reactions } from "../db/schema/chats";
+import { sealedReactions } from "../db/schema/encryption";
+import type { MessageContext } from "./senderKeys";
+
+// Screens read the plain `reactions` alone. An opened sealed reaction is shown by a row there, and several sealed
+// ones may stand behind the same row.
+
+export type SealedReactionRow = typeof sealedReactions.$inferSelect;
+
+/** A sealed reaction opens only under its own id and on the message it was made for. */
+export function reactionContext(
+  conversationId: string,
+  reactionId: string,
+  messageId: string,
+  senderDeviceId: string,
+): MessageContext {
+  return { conversationId, messageId: reactionId, kind: `reaction:${messageId}`, senderDeviceId };
+}
+
+export function showSealedReaction(db: AppDatabase, reaction: typeof reactions.$inferInsert) {
+  const { messageId, userId, emoji, createdAt } = reaction;
+  db.insert(reactions)
+    .values({ messageId, userId, emoji, createdAt })
+    .onConflictDoUpdate({
+      target: [reactions.messageId, reactions.userId, reactions.emoji],
+      set: { createdAt },
+    })
+    .run();
+}
+
+/** Takes the reaction off the message, unless a sealed one still stands for it. */
+export function hideReaction(db: AppDatabase, messageId: string, userId: string, emoji: string) {
+  if (sealedIdsOf(db, messageId, userId, emoji).length > 0) return;
+  db.delete(reactions)
+    .where(and(eq(reactions.messageId, messageId), eq(reactions.userId, userId), eq(reactions.emoji, emoji)))
+    .run();
+}
+
+export function sealedIdsOf(db: AppDatabase, messageId: string, userId: string, emoji: string): string[] {
+  return db
+    .select({ id: sealedReactions.id })
+    .from(sealedReactions)
+    .where(
+      and(
+        eq(sealedReactions.messageId, messageId),
+        eq(sealedReactions.userId, userId),
+        eq(sealedReactions.emoji, emoji),
+      ),
+    )
+    .all()
+    .map((reaction) => reaction.id);
+}
+
+/** The service says that `userId` took a reaction back; it counts only for that user's own. */
+export function dropSealedReaction(db: AppDatabase, reactionId: string, userId: string) {
+  const isReaction = and(eq(sealedReactions.id, reactionId), eq(sealedReactions.userId, userId));
+  const reaction = db.select().from(sealedReactions).where(isReaction).get();
+  if (!reaction) return;
+  db.delete(sealedReactions).where(isReaction).run();
+  if (reaction.emoji !== null) hideReaction(db, reaction.messageId, userId, reaction.emoji);
+}
+
+/** For a reaction that the service refused for good: nobody else ever saw it. */
+export function undoSealedReaction(db: AppDatabase, messageId: string, userId: string, emoji: string) {
+  for (const id of sealedIdsOf(db, messageId, userId, emoji)) dropSealedReaction(db, id, userId);
+}
+
+/** Of one chat or of all. */
+export function unopenedReactions(db: AppDatabase, conversationId?: string): SealedReactionRow[] {
+  return db
+    .select()
+    .from(sealedReactions)
+    .where(
+      and(
+        isNull(sealedReactions.emoji),
+        conversationId === undefined ? undefined : eq(sealedReactions.conversationId, conversationId),
+      ),
+    )
+    .all();
+}

@@ -1,0 +1,86 @@
+import { KEYS, secureStorage } from "../foundation/secureStorage";
+import { agreementPublicKey, fromB64, type KeyPair, signingPublicKey, toB64 } from "./primitives";
+import { recoveryKeyFromEntropy } from "./recovery";
+
+/** The secrets with which this device takes part in encryption for the signed-in account. */
+export interface E2eeSession {
+  userId: string;
+  deviceId: string;
+  /** Signing keys, the same on all devices of the account. */
+  identity: KeyPair;
+  /** Agreement keys of this device: what is meant for it is sealed to them. */
+  device: KeyPair;
+  /** What the recovery phrase spells out. */
+  entropy: Uint8Array;
+  recoveryKey: Uint8Array;
+}
+
+interface StoredSession {
+  v: 1;
+  userId: string;
+  deviceId: string;
+  identity: string;
+  device: string;
+  entropy: string;
+}
+
+let current: E2eeSession | null = null;
+
+/** Whoever waits between reading it and writing results compares the object: keys may have changed since. */
+export function e2eeSession(): E2eeSession | null {
+  return current;
+}
+
+export function setSession(session: E2eeSession | null) {
+  current = session;
+}
+
+export function sessionFrom(
+  userId: string,
+  deviceId: string,
+  identitySecret: Uint8Array,
+  deviceSecret: Uint8Array,
+  entropy: Uint8Array,
+): E2eeSession {
+  return {
+    userId,
+    deviceId,
+    identity: { secretKey: identitySecret, publicKey: signingPublicKey(identitySecret) },
+    device: { secretKey: deviceSecret, publicKey: agreementPublicKey(deviceSecret) },
+    entropy,
+    recoveryKey: recoveryKeyFromEntropy(entropy),
+  };
+}
+
+/** The session kept for this user. What cannot be read counts as none, but a failing store is the caller's. */
+export async function readStored(userId: string): Promise<E2eeSession | null> {
+  const text = await secureStorage.get(KEYS.e2ee);
+  if (text === null) return null;
+  try {
+    const stored: StoredSession = JSON.parse(text);
+    if (stored.v !== 1 || stored.userId !== userId) return null;
+    const [identity, device, entropy] = [stored.identity, stored.device, stored.entropy].map(fromB64);
+    return sessionFrom(userId, stored.deviceId, identity, device, entropy);
+  } catch {
+    return null;
+  }
+}
+
+/** Current only once it is stored: a session that a restart forgets would lose the keys made with it. */
+export async function saveSession(session: E2eeSession) {
+  const stored: StoredSession = {
+    v: 1,
+    userId: session.userId,
+    deviceId: session.deviceId,
+    identity: toB64(session.identity.secretKey),
+    device: toB64(session.device.secretKey),
+    entropy: toB64(session.entropy),
+  };
+  await secureStorage.set(KEYS.e2ee, JSON.stringify(stored));
+  setSession(session);
+}
+
+export async function clearSession() {
+  setSession(null);
+  await secureStorage.delete(KEYS.e2ee);
+}

@@ -1,0 +1,84 @@
+import { getTableColumns, sql } from "drizzle-orm";
+import type { SQLiteTable } from "drizzle-orm/sqlite-core";
+import type { AppDatabase } from "./handle";
+
+type Row<Table extends SQLiteTable> = Table["$inferInsert"];
+type Column<Table extends SQLiteTable> = keyof Row<Table> & string;
+
+/** What becomes of a row that is there already. Columns not named here take the new value. */
+export interface Conflict<Table extends SQLiteTable> {
+  key: Column<Table>[];
+  /** Written with new rows only. */
+  keep?: Column<Table>[];
+  /** SQL for the value to store: a column's name stands for the stored value, "excluded." before it for the new one. */
+  merge?: Partial<Record<Column<Table>, string>>;
+  /** A time that changes only when something else does. */
+  stamp?: Column<Table>;
+}
+
+/**
+ * Inserts or updates any number of rows with one statement: a trip to the database costs as much as a row. Rows that
+ * would stay the same are not touched, so live queries sleep on. A member that a row lacks keeps its stored value;
+ * one that is no column is left out.
+ */
+export function writeRows<Table extends SQLiteTable>(
+  db: AppDatabase,
+  table: Table,
+  rows: readonly Row<Table>[],
+  conflict?: Conflict<Table>,
+) {
+  const columns = getTableColumns(table);
+  for (const [members, group] of byMembers(rows, columns)) {
+    const written = members.map((member) => columns[member]!);
+    const values = group.map((row) =>
+      members.map((member, index) => {
+        const value = (row as Record<string, unknown>)[member];
+        return value === null ? null : written[index]!.mapToDriverValue(value);
+      }),
+    );
+    const names = written.map((column) => `"${column.name}"`);
+    const from = names.map((_, index) => `value ->> ${index}`);
+    db.run(sql`
+      insert into ${table} (${sql.raw(names.join())})
+      select ${sql.raw(from.join())} from json_each(${JSON.stringify(values)})
+      where true ${sql.raw(conflict ? onConflict(members, names, conflict) : "")}`);
+  }
+}
+
+function onConflict<Table extends SQLiteTable>(
+  members: string[],
+  names: string[],
+  conflict?: Conflict<Table>,
+) {
+  const { key, keep = [], merge = {}, stamp } = conflict;
+  const nameOf = (member: string) => names[members.indexOf(member)]!;
+  const updated = members
+    .filter((member) => !(key as string[]).includes(member) && !(keep as string[]).includes(member))
+    .map((member) => {
+      const name = nameOf(member);
+      const value = (merge as Record<string, string | undefined>)[member] ?? `excluded.${name}`;
+      return { member, name, value };
+    });
+  const target = `on conflict (${key.map(nameOf).join()})`;
+  const changes = updated
+    .filter(({ member }) => member !== stamp)
+    .map(({ name, value }) => `${name} is not (${value})`);
+  if (changes.length === 0) return `${target} do nothing`;
+  const set = updated.map(({ name, value }) => `${name} = ${value}`);
+  return `${target} do update set ${set.join()} where ${changes.join(" or ")}`;
+}
+
+/** Mostly one group: rows made by the same code have the same members. */
+function byMembers<Row extends object>(rows: readonly Row[], columns: object): [string[], Row[]][] {
+  const groups = new Map<string, [string[], Row[]]>();
+  for (const row of rows) {
+    const members = Object.keys(row).filter(
+      (member) => member in columns && (row as Record<string, unknown>)[member] !== undefined,
+    );
+    const shape = members.join();
+    const group = groups.get(shape);
+    if (group) group[1].push(row);
+    else groups.set(shape, [members, [row]]);
+  }
+  return [...groups.values()];
+}
