@@ -1,0 +1,57 @@
+import { networkInterfaces } from "node:os";
+import { formatInviteCode } from "../src/model/inviteCode";
+import { addInvite, PLAY_CODE } from "./accounts/invites";
+import { createService } from "./createService";
+
+const { PORT = "4800", DATA_DIR = "service-data", HOST, TOLVEX_TEST, PAGES } = process.env;
+const isTest = TOLVEX_TEST === "1";
+// The test controls let anybody do anything.
+const host = isTest ? undefined : HOST;
+
+try {
+  const running = await createService({
+    port: Number(PORT),
+    host,
+    dataDir: DATA_DIR,
+    test: isTest,
+    pages: PAGES,
+    allowsPlaying: !host,
+  });
+  const code = host
+    ? running.service.change((change) => addInvite(change, null, null)).code
+    : formatInviteCode(PLAY_CODE);
+  console.log(welcome(code));
+
+  const stop = async () => {
+    await running.close();
+    process.exit(0);
+  };
+  process.once("SIGINT", stop);
+  process.once("SIGTERM", stop);
+} catch (error) {
+  const { code, message } = error as NodeJS.ErrnoException;
+  const isFull = code === "ENOSPC" || /disk is full/.test(message);
+  if (code === "EADDRINUSE") console.error(`Port ${PORT} is taken. Choose another: PORT=4801 npm start`);
+  else console.error(isFull ? "The disk is full." : message);
+  process.exit(1);
+}
+
+function welcome(code: string) {
+  if (host) {
+    const addresses = Object.values(networkInterfaces()).flatMap((list) => list ?? []);
+    const own = addresses.find(({ family, internal }) => family === "IPv4" && !internal)?.address ?? host;
+    return `
+  Tolvex runs on http://${own}:${PORT}
+  Invite code (works once): ${code}
+`;
+  }
+  return `
+  Tolvex runs on http://localhost:${PORT}
+  Invite code: ${code}
+
+  Two people in one browser: open http://ana.localhost:${PORT} and http://ben.localhost:${PORT}.
+  Each address is a phone of its own. Register both with the invite code.
+
+  Ctrl-C ends it.
+`;
+}

@@ -1,0 +1,29 @@
+import type { Change } from "../Change";
+import { signedIn } from "../endpoint";
+import { Failure, notFound } from "../failure";
+import { MESSAGES } from "../messages";
+import { blockedBy } from "./blocking";
+import { tellBlock } from "./presence";
+
+export const blockEndpoints = [
+  signedIn("GET /blocks", null, ({ store }, { userId }) => ({ userIds: blockedBy(store, userId) })),
+
+  signedIn("PUT /blocks/{userId}", null, (change, asker, { path }) => {
+    if (path.userId === asker.userId) throw new Failure("bad_request", MESSAGES.notAllowed);
+    if (!change.store.first("select 1 from users where id = ?", path.userId)) throw notFound();
+    change.store.put("blocks", { user_id: asker.userId, blocked_id: path.userId });
+    return tellBlocks(change, asker.userId, path.userId);
+  }),
+
+  signedIn("DELETE /blocks/{userId}", null, (change, asker, { path }) => {
+    change.store.run("delete from blocks where user_id = ? and blocked_id = ?", asker.userId, path.userId);
+    return tellBlocks(change, asker.userId, path.userId);
+  }),
+];
+
+function tellBlocks(change: Change, userId: string, otherId: string) {
+  const userIds = blockedBy(change.store, userId);
+  change.toUsers([userId], { type: "blocks", userIds });
+  tellBlock(change, userId, otherId);
+  return { userIds };
+}

@@ -1,0 +1,83 @@
+import type { ClientFrame } from "../../src/model/clientFrames";
+import type { Snapshot } from "../../src/model/views";
+import { everyUser, meOf } from "../accounts/users";
+import type { Change } from "../Change";
+import type { Connection } from "../Connections";
+import { conversationView } from "../chats/conversationView";
+import { eventsPage } from "../chats/events";
+import { on } from "../frameHandler";
+import { pendingKeyFrames } from "../keys/keyShares";
+import { blockedBy } from "../people/blocking";
+import { presenceFor } from "../people/presence";
+
+type Hello = Extract<ClientFrame, { type: "hello" }>;
+
+export const syncFrames = [
+  // All of it goes out in one piece: a live event in between would look like a hole.
+  on("hello", (change, connection, frame) => {
+    noteDevice(change, connection, frame.appVersion);
+    const snapshot = snapshotFor(change, connection.userId);
+    change.reply(connection.id, { type: "snapshot", ...snapshot });
+    for (const pending of pendingKeyFrames(change.store, connection.deviceId)) {
+      change.reply(connection.id, pending);
+    }
+    sendMissedEvents(change, connection, snapshot, frame.cursors);
+    change.reply(connection.id, { type: "sync.done" });
+  }),
+
+  on("events.fetch", (change, connection, { conversationId, afterSeq, limit }) => {
+    const page = eventsPage(change.store, conversationId, connection.userId, afterSeq, limit);
+    change.reply(connection.id, page);
+  }),
+
+  on("ping", (change, connection, frame) => {
+    change.reply(connection.id, { type: "pong", t: frame.t, serverTime: change.time });
+  }),
+];
+
+function noteDevice(change: Change, connection: Connection, appVersion: string) {
+  connection.appVersion = appVersion;
+  change.store.run(
+    "update devices set app_version = ?, last_seen_at = ? where id = ?",
+    appVersion,
+    change.now,
+    connection.deviceId,
+  );
+}
+
+/** Every list is complete: it replaces what the phone has. */
+function snapshotFor(change: Change, userId: string): Snapshot {
+  const chats = change.store.all<{ conversation_id: string }>(
+    "select conversation_id from members where user_id = ? order by conversation_id",
+    userId,
+  );
+  return {
+    me: meOf(change.store, userId),
+    users: everyUser(change.store),
+    conversations: chats.map(({ conversation_id }) =>
+      conversationView(change.store, conversation_id, userId),
+    ),
+    locations: [],
+    calls: [],
+    blockedUserIds: blockedBy(change.store, userId),
+    moments: [],
+    liveShares: [],
+    presence: presenceFor(change, userId),
+    serverTime: change.time,
+  };
+}
+
+/** The first page for each chat that went on meanwhile; the phone asks for the others itself. */
+function sendMissedEvents(
+  change: Change,
+  connection: Connection,
+  { conversations }: Snapshot,
+  cursors: Hello["cursors"],
+) {
+  const cursorOf = new Map(cursors.map(({ conversationId, seq }) => [conversationId, seq]));
+  for (const { id, lastSeq } of conversations) {
+    const cursor = cursorOf.get(id);
+    if (cursor === undefined || cursor >= lastSeq) continue;
+    change.reply(connection.id, eventsPage(change.store, id, connection.userId, cursor));
+  }
+}
