@@ -77,7 +77,7 @@ export class Connections {
     for (const { link } of [...this.all.values()]) link.close(code, reason);
   }
 
-  private matching(test: (connection: Connection) => boolean) {
+  matching(test: (connection: Connection) => boolean) {
     return [...this.all.values()].filter(test);
   }
 

@@ -2,10 +2,14 @@ import { ClientFrame } from "../src/model/clientFrames";
 import { isJsonObject } from "../src/model/content";
 import { LIMITS } from "../src/model/limits";
 import { accountEndpoints } from "./accounts/accounts";
-import { deviceEndpoints, deviceOfToken, takeTicket } from "./accounts/devices";
+import { deviceEndpoints, deviceOfToken, noteSeen, takeTicket } from "./accounts/devices";
 import { inviteEndpoints } from "./accounts/invites";
+import { linkEndpoints, unusedComputers } from "./accounts/links";
+import { passkeyEndpoints } from "./accounts/passkeys";
+import { securityEndpoints } from "./accounts/security";
 import { type Asker, Change } from "./Change";
 import { type Connection, Connections, type Link } from "./Connections";
+import { communityEndpoints } from "./chats/communities";
 import { directChatEndpoints } from "./chats/directChats";
 import { groupEndpoints } from "./chats/groups";
 import { inviteLinkEndpoints } from "./chats/inviteLinks";
@@ -18,24 +22,38 @@ import { keyBackupEndpoints } from "./keys/backup";
 import { handoffEndpoints } from "./keys/handoffs";
 import { keyShareEndpoints, keyShareFrames } from "./keys/keyShares";
 import { publishedKeyEndpoints } from "./keys/publishedKeys";
+import { gifEndpoints } from "./media/gifs";
+import { mediaEndpoints } from "./media/media";
+import { viewOnceEndpoints } from "./media/viewOnce";
 import { MESSAGES } from "./messages";
 import { changingFrames } from "./messaging/changing";
 import { messageExpiry } from "./messaging/expiry";
 import { historyEndpoints } from "./messaging/history";
 import { markEndpoints, markFrames } from "./messaging/marks";
 import { reactionFrames } from "./messaging/reactions";
+import { scheduledEndpoints, scheduledSending } from "./messaging/scheduled";
 import { sendingEndpoints, sendingFrames } from "./messaging/sending";
 import { typingFrames } from "./messaging/typing";
 import { blockEndpoints } from "./people/blocks";
 import { presenceFrames, watchPresence } from "./people/presence";
+import { checklistFrames } from "./plans/checklist";
+import { expenseFrames } from "./plans/expenses";
+import { planEndpoints, planFrames } from "./plans/plans";
+import { testPushEndpoints } from "./pushes/testPush";
 import { recallAnswer, rememberAnswer } from "./repeats";
+import { reportEndpoints } from "./reports/reports";
+import { createRouter } from "./routes";
+import { defaultSettings } from "./settings";
 import type { Store } from "./store";
 import { syncFrames } from "./sync/hello";
 
-export const endpoints = [
+const endpoints = [
   ...accountEndpoints,
   ...deviceEndpoints,
   ...inviteEndpoints,
+  ...linkEndpoints,
+  ...passkeyEndpoints,
+  ...securityEndpoints,
   ...publishedKeyEndpoints,
   ...keyShareEndpoints,
   ...keyBackupEndpoints,
@@ -45,11 +63,22 @@ export const endpoints = [
   ...chatSettingEndpoints,
   ...ownSettingEndpoints,
   ...inviteLinkEndpoints,
+  ...communityEndpoints,
   ...sendingEndpoints,
   ...historyEndpoints,
   ...markEndpoints,
+  ...scheduledEndpoints,
+  ...planEndpoints,
+  ...mediaEndpoints,
+  ...viewOnceEndpoints,
+  ...gifEndpoints,
   ...blockEndpoints,
+  ...testPushEndpoints,
+  ...reportEndpoints,
 ];
+
+/** The endpoint for a method and a path after "/v1". */
+export const findEndpoint = createRouter(endpoints);
 
 const frames = [
   ...syncFrames,
@@ -60,10 +89,13 @@ const frames = [
   ...markFrames,
   ...typingFrames,
   ...presenceFrames,
+  ...planFrames,
+  ...expenseFrames,
+  ...checklistFrames,
 ];
 
 /** What time brings about by itself. */
-const dueWork: DueWork[] = [messageExpiry];
+const dueWork: DueWork[] = [messageExpiry, scheduledSending, unusedComputers];
 
 const frameHandlers = new Map(frames.map((handler) => [handler.type, handler]));
 
@@ -73,6 +105,9 @@ const frameHandlers = new Map(frames.map((handler) => [handler.type, handler]));
  */
 export class Service {
   readonly connections = new Connections();
+  readonly settings = defaultSettings();
+  /** Tests put the service's clock forward. */
+  timeShiftMs = 0;
   /** Called after every change: something may be due earlier than before. */
   onChange?: () => void;
 
@@ -81,9 +116,13 @@ export class Service {
     private readonly clock: () => number,
   ) {}
 
+  now(): number {
+    return this.clock() + this.timeShiftMs;
+  }
+
   /** One change, told to everybody concerned once it is stored. */
   change<Result>(work: (change: Change) => Result): Result {
-    const change = new Change(this.store, this.connections, this.clock());
+    const change = new Change(this.store, this.connections, this.now(), this.settings);
     const result = this.store.transaction(() => work(change));
     change.deliver();
     this.onChange?.();
@@ -114,7 +153,7 @@ export class Service {
 
   /** The device behind a socket's token or ticket. */
   admit({ token, ticket }: { token?: string; ticket?: string | null }): Asker {
-    const asker = ticket ? takeTicket(this.store, ticket, this.clock()) : this.signedInDevice(token);
+    const asker = ticket ? takeTicket(this.store, ticket, this.now()) : this.signedInDevice(token);
     if (!asker) throw new Failure("unauthorized", MESSAGES.badToken);
     return asker;
   }
@@ -126,9 +165,10 @@ export class Service {
   }
 
   disconnect(connection: Connection) {
-    this.change((change) =>
-      watchPresence(change, connection.userId, () => this.connections.forget(connection.id)),
-    );
+    this.change((change) => {
+      noteSeen(change, connection.deviceId);
+      watchPresence(change, connection.userId, () => this.connections.forget(connection.id));
+    });
   }
 
   receive(connection: Connection, text: string) {

@@ -1,6 +1,5 @@
 import { randomBytes } from "node:crypto";
 import { once } from "node:events";
-import { mkdirSync } from "node:fs";
 import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
 import { join, resolve } from "node:path";
 import { type WebSocket, WebSocketServer } from "ws";
@@ -9,8 +8,8 @@ import { allowPlaying } from "./accounts/invites";
 import { setPasswordCost } from "./accounts/passwords";
 import { proxyPage, proxySocket } from "./devPages";
 import { notFound } from "./failure";
-import { CORS_HEADERS, createRouter, readBody, sendAnswer, sendFailure, sendPage } from "./http";
-import { asFailure, endpoints, Service } from "./Service";
+import { CORS_HEADERS, readBody, readJson, sendAnswer, sendFailure, sendPage } from "./http";
+import { asFailure, findEndpoint, Service } from "./Service";
 import { Store } from "./store";
 import { TestControls } from "./testControls";
 
@@ -44,18 +43,15 @@ const PLAIN_PAGES: Record<string, { status: number; type: string; text: string }
   "/terms": { status: 200, type: "text/plain", text: "This service is for trying the app on one machine.\n" },
 };
 
-const findEndpoint = createRouter(endpoints);
-
 /** The service behind HTTP and sockets. */
 export async function createService(options: ServiceOptions) {
   setRandomBytes((count) => new Uint8Array(randomBytes(count)));
   if (options.test) setPasswordCost(2);
-  if (options.dataDir) mkdirSync(options.dataDir, { recursive: true });
 
-  const controls = options.test ? new TestControls() : null;
-  const store = new Store(options.dataDir && join(options.dataDir, "service.db"));
-  const now = () => Date.now() + (controls?.clockOffset ?? 0);
-  const service = new Service(store, now);
+  const store = new Store(options.dataDir);
+  const service = new Service(store, Date.now);
+  if (options.dataDir) service.settings.gifs = join(options.dataDir, "gifs");
+  const controls = options.test ? new TestControls(service) : null;
   if (options.allowsPlaying) service.change(allowPlaying);
 
   let alarm: ReturnType<typeof setTimeout> | undefined;
@@ -63,11 +59,10 @@ export async function createService(options: ServiceOptions) {
     clearTimeout(alarm);
     const due = service.nextDue();
     if (due === null) return;
-    const wait = Math.min(Math.max(due - now(), 0), LONGEST_TIMER_MS);
+    const wait = Math.min(Math.max(due - service.now(), 0), LONGEST_TIMER_MS);
     alarm = setTimeout(() => service.runDue(), wait);
   };
   service.runDue(); // what came due while the service was not running
-  if (controls) controls.onClockMoved = () => service.runDue();
 
   const server = createServer((request, response) => {
     answer(request, response).catch((error) => {
@@ -80,7 +75,14 @@ export async function createService(options: ServiceOptions) {
   async function answer(request: IncomingMessage, response: ServerResponse) {
     const url = new URL(request.url ?? "/", "http://service");
     if (request.method === "OPTIONS") return void response.writeHead(204, CORS_HEADERS).end();
-    if (controls && url.pathname.startsWith("/test/")) return controls.answer(service, request, response);
+    if (controls && url.pathname.startsWith("/test/")) {
+      const { pathname } = url;
+      const body = await readJson(request);
+      return sendAnswer(
+        response,
+        controls.run(pathname.slice("/test/".length), body === undefined ? {} : body),
+      );
+    }
     if (url.pathname.startsWith("/v1/")) return answerApi(request, response, url);
     const plain = PLAIN_PAGES[url.pathname];
     if (plain) return void response.writeHead(plain.status, { "content-type": plain.type }).end(plain.text);
@@ -98,7 +100,7 @@ export async function createService(options: ServiceOptions) {
     const token = request.headers.authorization?.replace(/^Bearer /, "");
     if (!endpoint.isOpen) service.signedInDevice(token); // before a large body is read
     const body = await readBody(request, endpoint);
-    const outcome = await controls?.before(endpoint.route);
+    const outcome = await controls?.misfortunes.before(endpoint.route);
     const headers = request.headers as Record<string, string | undefined>;
     const result = service.answer(endpoint, token, {
       path,
@@ -120,20 +122,20 @@ export async function createService(options: ServiceOptions) {
     try {
       const token = request.headers.authorization?.replace(/^Bearer /, "");
       const asker = service.admit({ token, ticket: url.searchParams.get("ticket") });
-      controls?.admit(asker);
+      controls?.misfortunes.admit(asker);
       sockets.handleUpgrade(request, socket, head, (webSocket) => {
         const link = {
           send: (text: string) => webSocket.send(text),
           close: (code: number, reason: string) => webSocket.close(code, reason),
         };
-        const connection = service.connect(asker, controls?.around(link) ?? link);
+        const connection = service.connect(asker, controls?.misfortunes.around(asker, link) ?? link);
         const awaitFrame = () => setTimeout(() => webSocket.terminate(), SILENCE_MS);
         let silence = awaitFrame();
         webSocket.on("message", (data) => {
           clearTimeout(silence);
           silence = awaitFrame();
           const text = data.toString();
-          if (controls) controls.receive(service, connection, text);
+          if (controls) controls.receive(connection, text);
           else service.receive(connection, text);
         });
         webSocket.on("error", () => webSocket.terminate());

@@ -36,31 +36,12 @@ const TYPES: Record<string, string> = {
   ".webp": "image/webp",
 };
 
-/** The endpoint for a method and path, with the parts of the path that its route names in braces. */
-export function createRouter(endpoints: Endpoint[]) {
-  const routes = endpoints.map((endpoint) => {
-    const [method, path] = endpoint.route.split(" ");
-    return { endpoint, method, pattern: path.split("/") };
-  });
-  return (method: string, path: string) => {
-    const parts = path.split("/");
-    for (const { endpoint, method: wanted, pattern } of routes) {
-      if (wanted !== method || pattern.length !== parts.length) continue;
-      const named: Record<string, string> = {};
-      const matches = pattern.every((piece, index) => {
-        if (!piece.startsWith("{")) return piece === parts[index];
-        named[piece.slice(1, -1)] = decodeURIComponent(parts[index]);
-        return parts[index] !== "";
-      });
-      if (matches) return { endpoint, path: named };
-    }
-    return null;
-  };
+export async function readBody(request: IncomingMessage, endpoint: Endpoint): Promise<unknown> {
+  return endpoint.raw ? readBytes(request, endpoint.raw) : readJson(request);
 }
 
-export async function readBody(request: IncomingMessage, endpoint: Endpoint): Promise<unknown> {
-  const bytes = await readBytes(request, endpoint.raw ?? MAX_JSON_BYTES);
-  if (endpoint.raw) return bytes;
+export async function readJson(request: IncomingMessage): Promise<unknown> {
+  const bytes = await readBytes(request, MAX_JSON_BYTES);
   if (bytes.length === 0) return undefined;
   try {
     return JSON.parse(bytes.toString("utf8"));

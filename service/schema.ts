@@ -118,5 +118,44 @@ create table if not exists pins (
 ) strict;
 create index if not exists pins_conversation on pins (conversation_id);
 
+create table if not exists scheduled (
+  id text primary key, conversation_id text not null references conversations, user_id text not null references users,
+  kind text not null, content text not null, mentions text not null, reply_to_id text,
+  send_at integer not null, created_at integer not null, failed_at integer, failure text
+) strict;
+create index if not exists scheduled_due on scheduled (send_at) where failed_at is null;
+create index if not exists scheduled_user on scheduled (user_id);
+
+create table if not exists blobs (
+  id text primary key, user_id text not null references users, view text not null, view_once_id text references messages
+) strict;
+
+create table if not exists opens (
+  message_id text not null references messages, user_id text not null references users, opened_at integer not null,
+  primary key (message_id, user_id)
+) strict, without rowid;
+
+create table if not exists plans (
+  id text primary key, conversation_id text not null references conversations, plan text not null
+) strict;
+create index if not exists plans_conversation on plans (conversation_id);
+
+create table if not exists expenses (id text primary key, plan_id text not null references plans, expense text not null) strict;
+create index if not exists expenses_plan on expenses (plan_id);
+
+create table if not exists checklist (id text primary key, plan_id text not null references plans, item text not null) strict;
+create index if not exists checklist_plan on checklist (plan_id);
+
+create table if not exists links (
+  id text primary key, claim_hash text not null, public_key text not null, device text not null,
+  expires_at integer not null, device_id text references devices on delete cascade, sealed text
+) strict;
+
+create table if not exists pushes (
+  id text primary key, device_id text not null, at integer not null,
+  category text, channel text, title text, body text, data text not null
+) strict;
+create index if not exists pushes_at on pushes (at);
+
 create table if not exists reports (id integer primary key, kind text not null, user_id text, at integer not null, report text not null) strict;
 `;

@@ -1,130 +1,193 @@
-import type { IncomingMessage, ServerResponse } from "node:http";
 import { z } from "zod";
-import { ErrorCode } from "../src/model/limits";
-import type { Asker } from "./Change";
-import type { Connection, Link } from "./Connections";
-import { checked, Failure, notFound } from "./failure";
-import { sendAnswer } from "./http";
+import { WIPED_CONTENT } from "../src/model/keys";
+import type { Connection } from "./Connections";
+import { checked, notFound } from "./failure";
+import { type SentPush, sentPushes } from "./pushes/pushes";
 import type { Service } from "./Service";
+import { type Later, Misfortunes, Rule, Victim } from "./testing/misfortunes";
+import { Seed, seed } from "./testing/seed";
 
-/** A misfortune for the next requests or frames that match. */
-const Rule = z.object({
-  /** A route ("PUT /keys/identity") or the type of a frame, either way. */
-  match: z.string(),
-  times: z.int().min(1).default(1),
-  delayMs: z.number().min(0).default(0),
-  outcome: z
-    .union([
-      z.literal(["lose", "empty"]),
-      z.object({ fail: ErrorCode, message: z.string().default("Refused by a test") }),
-    ])
-    .optional(),
-});
-export type Rule = z.input<typeof Rule>;
+const Spell = Victim.extend({ forMs: z.number().min(0) });
+const Drop = Victim.extend({ refuseMs: z.number().min(0).default(0) });
+const Reading = z.object({ empty: z.boolean().default(false) });
+const State = Reading.extend({ table: z.string() });
+const Clock = z.object({ addMs: z.number() });
+const Resync = z.object({ chat: z.string() });
+const Wipe = z.object({ message: z.string() });
+const MinVersion = z.object({ version: z.string(), message: z.string() });
+const Flags = z
+  .object({
+    passkeys: z.boolean(),
+    computers: z.boolean(),
+    gifs: z.string().nullable(),
+    pageSize: z.int().min(1),
+  })
+  .partial();
+const Send = z.object({ deviceId: z.string(), frame: z.record(z.string(), z.unknown()) });
 
-const Drop = z.object({
-  userId: z.string().optional(),
-  deviceId: z.string().optional(),
-  refuseMs: z.number().default(0),
-});
-
-const wait = (ms: number) => new Promise<void>((done) => setTimeout(done, ms));
-
-/** Lets tests bring about what networks and services do on bad days. */
+/**
+ * Lets tests bring about what networks and services do on bad days. Everything happens at once and without
+ * sockets, but for what a rule delays.
+ */
 export class TestControls {
-  clockOffset = 0;
-  onClockMoved?: () => void;
-  private rules: z.output<typeof Rule>[] = [];
-  private refusals: { userId?: string; deviceId?: string; until: number }[] = [];
+  readonly misfortunes: Misfortunes;
+
+  constructor(
+    private readonly service: Service,
+    later: Later = (delayMs, work) => void setTimeout(work, delayMs),
+  ) {
+    this.misfortunes = new Misfortunes(() => service.now(), later);
+  }
 
   rule(rule: Rule) {
-    this.rules.push(Rule.parse(rule));
+    this.misfortunes.rule(rule);
+  }
+
+  /** Closes sockets, and refuses new ones for a while. */
+  drop({ refuseMs = 0, ...victim }: z.input<typeof Drop>) {
+    this.misfortunes.refuse(victim, refuseMs);
+    this.closeSockets(victim);
+  }
+
+  /** Leaves pings unanswered. */
+  mute({ forMs, ...victim }: z.input<typeof Spell>) {
+    this.misfortunes.silence(victim, forMs);
   }
 
   /** Moves the service's time and does what is due by then. */
   clock(addMs: number) {
-    this.clockOffset += addMs;
-    this.onClockMoved?.();
+    this.service.timeShiftMs += addMs;
+    this.service.runDue();
   }
 
-  /** Closes sockets, and refuses new ones for a while. */
-  drop(service: Service, { userId, deviceId, refuseMs = 0 }: z.input<typeof Drop>) {
-    this.refusals.push({ userId, deviceId, until: Date.now() + refuseMs });
-    const { connections } = service;
-    for (const { link } of deviceId ? connections.ofDevice(deviceId) : connections.ofUser(userId ?? "")) {
-      link.close(1012, "Dropped by a test");
-    }
+  /** All of the last day, oldest first. */
+  pushes({ empty = false }: z.input<typeof Reading> = {}): SentPush[] {
+    const pushes = sentPushes(this.service.store, this.service.now());
+    if (empty) this.service.store.run("delete from pushes where at <= ?", this.service.now());
+    return pushes;
   }
 
-  /** Waits and fails as the rules say, before the work is done. */
-  async before(what: string): Promise<"lose" | "empty" | undefined> {
-    const rule = this.take(what);
-    if (!rule) return undefined;
-    if (rule.delayMs) await wait(rule.delayMs);
-    if (typeof rule.outcome === "object") throw new Failure(rule.outcome.fail, rule.outcome.message);
-    return rule.outcome;
+  reports({ empty = false }: z.input<typeof Reading> = {}) {
+    type Row = { kind: "person" | "crash"; user_id: string; report: string };
+    return this.state<Row>({ table: "reports", empty }).map(({ kind, user_id, report }) => ({
+      kind,
+      userId: user_id,
+      ...JSON.parse(report),
+    }));
   }
 
-  admit({ userId, deviceId }: Asker) {
-    const isRefused = this.refusals.some(
-      (refusal) => (refusal.userId === userId || refusal.deviceId === deviceId) && refusal.until > Date.now(),
+  /** The rows of a table. */
+  state<Row>({ table, empty = false }: z.input<typeof State>): Row[] {
+    const { store } = this.service;
+    if (!store.tables().includes(table)) throw notFound();
+    const rows = store.all<Row>(`select * from ${table}`);
+    if (empty) store.run(`delete from ${table}`);
+    return rows;
+  }
+
+  save() {
+    this.service.store.save();
+  }
+
+  /** The service goes back to what it was at `save`, and phones find out when they connect again. */
+  restore() {
+    if (!this.service.store.restore()) throw notFound();
+    this.closeSockets({});
+  }
+
+  /** The next page of events tells its phone to start the chat afresh. */
+  resync(chatId: string) {
+    this.service.settings.resyncs.add(chatId);
+  }
+
+  /** As if the service no longer held what a message says. */
+  wipe(messageId: string) {
+    const wiped = JSON.stringify(WIPED_CONTENT);
+    this.service.store.run("update messages set content = ? where id = ?", wiped, messageId);
+    this.service.store.run(
+      `update events set event = json_set(event, '$.message.content', json(?))
+       where message_id = ? and event ->> '$.type' = 'message.new'`,
+      wiped,
+      messageId,
     );
-    if (isRefused) throw new Failure("unauthorized", "Refused by a test");
   }
 
-  around(link: Link): Link {
-    let last = Promise.resolve();
-    return {
-      ...link,
-      send: (text) => {
-        const rule = this.take(JSON.parse(text).type);
-        // Frames keep their order, also behind one that is late.
-        if (rule?.delayMs) last = last.then(() => wait(rule.delayMs));
-        if (!rule?.outcome) last = last.then(() => link.send(text));
+  /** Null lets every version in. */
+  minVersion(minVersion: z.input<typeof MinVersion> | null) {
+    this.service.settings.minVersion = minVersion;
+  }
+
+  flags(flags: z.input<typeof Flags>) {
+    Object.assign(this.service.settings, flags);
+  }
+
+  /** Any frame, unchecked. */
+  send(deviceId: string, frame: object) {
+    for (const { link } of this.service.connections.ofDevice(deviceId)) link.send(JSON.stringify(frame));
+  }
+
+  seed(wanted: z.input<typeof Seed>) {
+    seed(this.service, Seed.parse(wanted));
+  }
+
+  /** A frame from a phone, with what the rules have in store for it. */
+  receive(connection: Connection, text: string) {
+    this.misfortunes.receive(
+      text,
+      () => this.service.receive(connection, text),
+      ({ code, message }) => {
+        const { ref } = JSON.parse(text);
+        this.service.connections.toConnection(connection.id, { type: "error", ref, code, message });
       },
-    };
+    );
   }
 
-  async receive(service: Service, connection: Connection, text: string) {
-    const type = typeOf(text);
-    const rule = this.take(type);
-    if (rule?.delayMs) await wait(rule.delayMs);
-    if (typeof rule?.outcome === "object") {
-      const { fail: code, message } = rule.outcome;
-      const { ref } = JSON.parse(text);
-      return service.connections.toConnection(connection.id, { type: "error", ref, code, message });
-    }
-    if (rule?.outcome === "lose") this.rule({ match: "ok", outcome: "lose" });
-    service.receive(connection, text);
-  }
-
-  async answer(service: Service, request: IncomingMessage, response: ServerResponse) {
-    let text = "";
-    for await (const piece of request) text += piece;
-    const body = JSON.parse(text || "{}");
-    switch (request.url?.slice("/test/".length)) {
+  /** The same by name, with a body from outside. */
+  run(control: string, body: unknown): unknown {
+    switch (control) {
       case "rule":
-        return sendAnswer(response, this.rule(body));
-      case "clock":
-        return sendAnswer(response, this.clock(checked(z.object({ addMs: z.number() }), body).addMs));
+        return this.rule(checked(Rule, body));
       case "drop":
-        return sendAnswer(response, this.drop(service, checked(Drop, body)));
+        return this.drop(checked(Drop, body));
+      case "mute":
+        return this.mute(checked(Spell, body));
+      case "clock":
+        return this.clock(checked(Clock, body).addMs);
+      case "pushes":
+        return this.pushes(checked(Reading, body));
+      case "reports":
+        return this.reports(checked(Reading, body));
+      case "state":
+        return this.state(checked(State, body));
+      case "save":
+        return this.save();
+      case "restore":
+        return this.restore();
+      case "resync":
+        return this.resync(checked(Resync, body).chat);
+      case "wipe":
+        return this.wipe(checked(Wipe, body).message);
+      case "minVersion":
+        return this.minVersion(checked(MinVersion.nullable(), body));
+      case "flags":
+        return this.flags(checked(Flags, body));
+      case "send": {
+        const { deviceId, frame } = checked(Send, body);
+        return this.send(deviceId, frame);
+      }
+      case "seed":
+        return this.seed(checked(Seed, body));
       default:
         throw notFound();
     }
   }
 
-  private take(what: string) {
-    const rule = this.rules.find(({ match }) => match === what);
-    if (rule && --rule.times === 0) this.rules.splice(this.rules.indexOf(rule), 1);
-    return rule;
-  }
-}
-
-function typeOf(text: string): string {
-  try {
-    return String(JSON.parse(text).type);
-  } catch {
-    return "";
+  private closeSockets({ userId, deviceId }: Victim) {
+    const { connections } = this.service;
+    for (const connection of connections.matching(
+      (one) => one.userId === (userId ?? one.userId) && one.deviceId === (deviceId ?? one.deviceId),
+    )) {
+      connection.link.close(1012, "Dropped by a test");
+    }
   }
 }

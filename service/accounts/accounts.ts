@@ -9,6 +9,7 @@ import { uuidv7 } from "../../src/model/ids";
 import type { Change } from "../Change";
 import { open, signedIn } from "../endpoint";
 import { Failure } from "../failure";
+import { requireBlobs } from "../media/blobs";
 import { MESSAGES } from "../messages";
 import { tellSharing } from "../people/presence";
 import { addDevice } from "./devices";
@@ -17,7 +18,11 @@ import { hashPassword, matchesPassword } from "./passwords";
 import { addUser, meOf, updateMe } from "./users";
 
 export const accountEndpoints = [
-  open("GET /healthz", null, () => ({ ok: true, passkeys: false, computers: true })),
+  open("GET /healthz", null, ({ settings }) => ({
+    ok: true,
+    passkeys: settings.passkeys,
+    computers: settings.computers,
+  })),
 
   open("POST /auth/register", RegisterRequest, (change, _, { body }) => {
     if (change.store.first("select 1 from users where username = ?", body.username)) {
@@ -43,12 +48,13 @@ export const accountEndpoints = [
   signedIn("GET /me", null, (change, asker) => meOf(change.store, asker.userId)),
 
   signedIn("PATCH /me", UpdateMeRequest, (change, asker, { body }) => {
+    requireBlobs(change.store, [body.avatarBlobId, body.coverBlobId]);
     updateMe(change, asker.userId, body);
     if (body.sharesPresence !== undefined) tellSharing(change, asker.userId);
     return meOf(change.store, asker.userId);
   }),
 ];
 
-function signIn(change: Change, userId: string, info: DeviceInfo): AuthResponse {
+export function signIn(change: Change, userId: string, info: DeviceInfo): AuthResponse {
   return { ...addDevice(change, userId, info), user: meOf(change.store, userId) };
 }

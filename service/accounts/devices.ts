@@ -87,6 +87,10 @@ export function addDevice(change: Change, userId: string, info: DeviceInfo) {
   return { deviceId, token };
 }
 
+export function noteSeen({ store, now }: Change, deviceId: string) {
+  store.run("update devices set last_seen_at = ? where id = ?", now, deviceId);
+}
+
 export function endDevice(change: Change, { userId, deviceId }: Asker) {
   change.store.run("delete from devices where id = ?", deviceId);
   const ended = watchPresence(change, userId, () => change.connections.takeDevice(deviceId));
@@ -131,6 +135,6 @@ function newToken() {
   return randomBytes(32).toString("base64url");
 }
 
-function hashOf(secret: string) {
+export function hashOf(secret: string) {
   return createHash("sha256").update(secret).digest("base64url");
 }

@@ -1,6 +1,7 @@
 import { Me, PublicUser, type UpdateMeRequest } from "../../src/model/account";
 import type { Change } from "../Change";
 import { notFound } from "../failure";
+import { MESSAGES } from "../messages";
 import type { Store } from "../store";
 
 type UserRow = {
@@ -23,17 +24,32 @@ const SETTINGS = {
   sharesPresence: false,
 };
 
+const NEW_PROFILE = { avatarBlobId: null, locationSharing: false };
+
 export function addUser(change: Change, id: string, username: string, displayName: string, password: string) {
   const isFirst = change.store.first("select 1 from users") === undefined;
   change.store.put("users", {
     id,
     username,
     password,
-    profile: JSON.stringify({ displayName, avatarBlobId: null, locationSharing: false }),
+    profile: JSON.stringify({ ...NEW_PROFILE, displayName }),
     settings: JSON.stringify(SETTINGS),
     is_admin: isFirst,
     created_at: change.now,
   });
+  tellOfUser(change, id);
+}
+
+/** Leaves of an account what its old messages need. Its username is free again: no name of a person has a "-". */
+export function emptyUser(change: Change, id: string) {
+  change.store.run(
+    `update users set username = id, password = '', profile = ?, settings = ?, is_admin = 0, deleted_at = ?
+     where id = ?`,
+    JSON.stringify({ ...NEW_PROFILE, displayName: MESSAGES.deletedAccount }),
+    JSON.stringify(SETTINGS),
+    change.now,
+    id,
+  );
   tellOfUser(change, id);
 }
 

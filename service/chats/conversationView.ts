@@ -2,6 +2,7 @@ import type { ExpireSeconds } from "../../src/model/conversations";
 import type { ConversationView, MemberView, PinView } from "../../src/model/views";
 import type { Change } from "../Change";
 import { messagesSeen } from "../messaging/history";
+import { plansOf } from "../plans/planRows";
 import type { Store } from "../store";
 import { isoTime } from "../times";
 import { type ChatRow, type MemberRow, onceMemberIn } from "./membership";
@@ -70,7 +71,7 @@ function commonView(store: Store, chat: ChatRow, viewer: MemberRow): CommonView 
     lastMessageAt: isoTime(chat.last_message_at),
     members: membersFor(store, viewer),
     expireSeconds: chat.expire_seconds as ExpireSeconds | null,
-    plans: [],
+    plans: plansOf(store, chat.id),
     e2eeSince: isoTime(chat.e2ee_since),
     ...(chat.kind === "group" && {
       permissions: JSON.parse(chat.permissions),

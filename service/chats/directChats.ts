@@ -16,7 +16,7 @@ export const directChatEndpoints = [
 ];
 
 /** Two people have one chat, however often and from whichever side it is opened. With oneself: notes. */
-function directChat(change: Change, userId: string, otherId: string): string {
+export function directChat(change: Change, userId: string, otherId: string): string {
   const pair = [userId, otherId].sort().join();
   const known = change.store.first<{ id: string }>("select id from conversations where pair = ?", pair);
   if (known) return known.id;

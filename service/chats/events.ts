@@ -1,6 +1,5 @@
 import { hiddenEvent } from "../../src/model/compat";
 import type { ConversationEvent } from "../../src/model/events";
-import { LIMITS } from "../../src/model/limits";
 import type { ServerFrame } from "../../src/model/serverFrames";
 import type { Change } from "../Change";
 import type { Store } from "../store";
@@ -77,7 +76,7 @@ export function eventsPage(
   chatId: string,
   userId: string,
   afterSeq: number,
-  limit: number = LIMITS.SYNC_PAGE_SIZE,
+  limit: number,
 ): ServerFrame {
   const sight = new Sight(store, chatId, userId);
   const rows = store.all<EventRow>(

@@ -68,7 +68,11 @@ export const groupEndpoints = [
   ),
 ];
 
-function createGroup(change: Change, ownerId: string, { name, memberIds, variant }: CreateGroupRequest) {
+export function createGroup(
+  change: Change,
+  ownerId: string,
+  { name, memberIds, variant }: CreateGroupRequest,
+) {
   const others = [...new Set(memberIds)].filter((id) => id !== ownerId);
   if (others.length >= LIMITS.MAX_GROUP_MEMBERS) throw new Failure("conflict", MESSAGES.groupFull);
   const chatId = uuidv7(change.now);

@@ -1,9 +1,14 @@
 import { ClearChatRequest, MuteRequest, OrganizeRequest } from "../../src/model/conversations";
+import { isEncryptedContent } from "../../src/model/keys";
 import type { Asker, Change } from "../Change";
 import { signedIn } from "../endpoint";
+import { messagesSeen } from "../messaging/history";
+import { pushGoneTo } from "../pushes/messagePushes";
 import { conversationView, tellOfChat } from "./conversationView";
 import { type MemberRow, onceMemberIn } from "./membership";
 import { Sight } from "./sight";
+
+const SHOWN_AT_MOST = 100;
 
 /** How one person keeps a chat, on all of their devices; also one that they left. */
 export const ownSettingEndpoints = [
@@ -32,12 +37,21 @@ export const ownSettingEndpoints = [
     const { chat, member } = onceMemberIn(change.store, path.id, asker.userId);
     const end = new Sight(change.store, chat.id, asker.userId).end ?? chat.last_seq;
     const upTo = Math.min(body.upToSeq, end);
+    takeBackPushes(change, member, upTo);
     return keep(change, asker, path.id, {
       cleared_seq: Math.max(member.cleared_seq, upTo),
       removed_seq: body.remove ? Math.max(member.removed_seq, upTo) : member.removed_seq,
     });
   }),
 ];
+
+/** Only the newest unread ones can still stand on a lock screen. */
+function takeBackPushes(change: Change, member: MemberRow, upTo: number) {
+  for (const message of messagesSeen(change.store, member, SHOWN_AT_MOST, upTo + 1)) {
+    const isShown = message.seq > member.read_seq && message.senderId !== member.user_id;
+    if (isShown && isEncryptedContent(message.content)) pushGoneTo(change, member.user_id, message.id);
+  }
+}
 
 function keep(change: Change, { userId }: Asker, chatId: string, changed: Partial<MemberRow>) {
   for (const [column, value] of Object.entries(changed)) {

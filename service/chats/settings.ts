@@ -2,6 +2,7 @@ import { UpdateConversationRequest, UpdatePermissionsRequest } from "../../src/m
 import type { Change } from "../Change";
 import { signedIn } from "../endpoint";
 import { Failure } from "../failure";
+import { requireBlobs } from "../media/blobs";
 import { MESSAGES } from "../messages";
 import { conversationView, tellOfChat } from "./conversationView";
 import { addEvent } from "./events";
@@ -16,6 +17,8 @@ export const chatSettingEndpoints = [
     requireRight("editInfo", chat, member);
     const isForGroups = name !== undefined || avatarBlobId !== undefined || welcome !== undefined;
     if (chat.kind === "direct" && isForGroups) throw new Failure("forbidden", MESSAGES.notAllowed);
+
+    requireBlobs(change.store, [avatarBlobId]);
 
     if (name !== undefined && set(change, chat, "name", name)) {
       addEvent(change, chat.id, userId, { type: "conversation.renamed", name });

@@ -6,6 +6,7 @@ import { requireRight } from "../chats/rights";
 import { Failure } from "../failure";
 import { on } from "../frameHandler";
 import { MESSAGES } from "../messages";
+import { pushGone } from "../pushes/messagePushes";
 import { noteEnvelope } from "./envelopes";
 import { type MessageRow, messageFor } from "./messageRows";
 import { checkContent } from "./sending";
@@ -76,7 +77,10 @@ export const changingFrames = [
 ];
 
 /** Takes the content out of everything that is kept, the events for phones that were away too. */
-export function wipeMessage({ store, now, time }: Change, { id }: MessageRow) {
+export function wipeMessage(change: Change, message: MessageRow) {
+  const { store, now, time } = change;
+  const { id } = message;
+  pushGone(change, message);
   store.run("update messages set content = '{}', mentions = null, deleted_at = ? where id = ?", now, id);
   store.run(
     `update events set event = json_remove(

@@ -10,10 +10,12 @@ import { isoTime } from "../times";
 import { type MessageRow, messageView } from "./messageRows";
 
 export const historyEndpoints = [
-  signedIn("GET /conversations/{id}/messages", null, ({ store }, { userId }, { path, query }) => {
-    const { limit = LIMITS.HISTORY_PAGE_SIZE, beforeSeq } = checked(PageQuery, query);
+  signedIn("GET /conversations/{id}/messages", null, (change, { userId }, { path, query }) => {
+    const { store, settings } = change;
+    const asked = checked(PageQuery, query);
+    const limit = Math.min(asked.limit ?? LIMITS.HISTORY_PAGE_SIZE, settings.pageSize);
     const { member } = onceMemberIn(store, path.id, userId);
-    const newestFirst = messagesSeen(store, member, limit + 1, beforeSeq);
+    const newestFirst = messagesSeen(store, member, limit + 1, asked.beforeSeq);
     const messages = newestFirst.slice(0, limit).reverse();
     return { messages, ...reactionsTo(store, messages, member), hasMore: newestFirst.length > limit };
   }),

@@ -1,3 +1,4 @@
+import { isAnswerReaction } from "../../src/model/contentRules";
 import { addEvent } from "../chats/events";
 import { currentMemberIds, memberIn } from "../chats/membership";
 import { Failure } from "../failure";
@@ -5,6 +6,7 @@ import { on } from "../frameHandler";
 import { waitingForKeys } from "../keys/readiness";
 import { MESSAGES } from "../messages";
 import { refuseUnreachable } from "../people/blocking";
+import { pushReaction } from "../pushes/messagePushes";
 import type { Store } from "../store";
 import { noteEnvelope } from "./envelopes";
 import { messageFor } from "./messageRows";
@@ -21,8 +23,9 @@ export const reactionFrames = [
       emoji,
       change.now,
     );
-    if (isNew)
-      addEvent(change, chat.id, userId, { type: "reaction.added", messageId, userId, emoji }, message);
+    if (!isNew) return;
+    addEvent(change, chat.id, userId, { type: "reaction.added", messageId, userId, emoji }, message);
+    if (!isAnswerReaction(emoji)) pushReaction(change, chat, message, userId, emoji);
   }),
 
   on("reaction.unset", (change, { userId }, { messageId, emoji }) => {
@@ -63,6 +66,7 @@ export const reactionFrames = [
     noteEnvelope(change.store, userId, { chatId: chat.id, messageSeq: message.seq }, sealed);
     const event = { type: "reaction.sealed.added" as const, messageId, userId, reactionId, sealed, answer };
     addEvent(change, chat.id, userId, event, message);
+    if (!known && !answer) pushReaction(change, chat, message, userId, null);
   }),
 
   on("reaction.sealed.unset", (change, { userId }, { messageId, reactionIds }) => {

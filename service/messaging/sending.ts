@@ -7,8 +7,11 @@ import { type ChatRow, type Membership, memberIn } from "../chats/membership";
 import { signedIn } from "../endpoint";
 import { Failure } from "../failure";
 import { on } from "../frameHandler";
+import { requireBlobs } from "../media/blobs";
+import { bindViewOnce } from "../media/viewOnce";
 import { MESSAGES } from "../messages";
 import { refuseUnreachable } from "../people/blocking";
+import { pushMessage } from "../pushes/messagePushes";
 import type { Store } from "../store";
 import { isoTime } from "../times";
 import { noteEnvelope } from "./envelopes";
@@ -31,8 +34,10 @@ export const sendingFrames = [
   }),
 ];
 
+type NewMessage = Omit<SendMessageInput, "clientTs"> & { clientTs?: string };
+
 /** A phone whose answer got lost sends again, sealed anew: the first copy stays. */
-export function sendMessage(change: Change, senderId: string, input: SendMessageInput): MessageRow {
+export function sendMessage(change: Change, senderId: string, input: NewMessage): MessageRow {
   const known = change.store.first<MessageRow>("select * from messages where id = ?", input.id);
   if (known) {
     if (known.sender_id === senderId && known.conversation_id === input.conversationId) return known;
@@ -41,11 +46,20 @@ export function sendMessage(change: Change, senderId: string, input: SendMessage
   const membership = memberIn(change.store, input.conversationId, senderId);
   // Only the service sums up a call: in a sealed chat these are the one kind that is not sealed.
   if (input.kind === "call") throw new Failure("bad_request", MESSAGES.notAllowed);
+  const { attachmentIds = [] } = input;
+  requireBlobs(change.store, attachmentIds);
+  checkPosting(change.store, membership, input.content);
+  const message = addMessage(change, membership.chat, senderId, input);
+  if (message.kind === "viewonce") bindViewOnce(change.store, message, attachmentIds);
+  pushMessage(change, membership.chat, message);
+  return message;
+}
+
+export function checkPosting(store: Store, membership: Membership, content: object) {
   if (!allows(membership.chat.post_messages, membership.member.role)) {
     throw new Failure("forbidden", MESSAGES.adminsPost);
   }
-  checkContent(change.store, membership, input.content);
-  return addMessage(change, membership.chat, senderId, input);
+  checkContent(store, membership, content);
 }
 
 /** What every new or changed content must pass. */
@@ -57,10 +71,13 @@ export function checkContent(store: Store, { chat, member }: Membership, content
   if (exceedsContentLimit(content)) throw new Failure("payload_too_large", MESSAGES.tooLarge);
 }
 
-type NewMessage = Omit<SendMessageInput, "clientTs" | "conversationId"> & { clientTs?: string };
-
 /** Posts without asking whether the sender may. */
-export function addMessage(change: Change, chat: ChatRow, senderId: string, message: NewMessage): MessageRow {
+export function addMessage(
+  change: Change,
+  chat: ChatRow,
+  senderId: string,
+  message: Omit<NewMessage, "conversationId">,
+): MessageRow {
   const { store, now } = change;
   const seq = nextSeq(change, chat.id);
   const isSealed = isEncryptedContent(message.content);

@@ -1,4 +1,7 @@
 import type { ClientFrame } from "../../src/model/clientFrames";
+import { compareVersions } from "../../src/model/compat";
+import { LIMITS } from "../../src/model/limits";
+import type { ServerFrame } from "../../src/model/serverFrames";
 import type { Snapshot } from "../../src/model/views";
 import { everyUser, meOf } from "../accounts/users";
 import type { Change } from "../Change";
@@ -15,6 +18,11 @@ type Hello = Extract<ClientFrame, { type: "hello" }>;
 export const syncFrames = [
   // All of it goes out in one piece: a live event in between would look like a hole.
   on("hello", (change, connection, frame) => {
+    const { minVersion } = change.settings;
+    if (minVersion && compareVersions(frame.appVersion, minVersion.version) < 0) {
+      change.reply(connection.id, { type: "error", code: "upgrade_required", message: minVersion.message });
+      return;
+    }
     noteDevice(change, connection, frame.appVersion);
     const snapshot = snapshotFor(change, connection.userId);
     change.reply(connection.id, { type: "snapshot", ...snapshot });
@@ -26,8 +34,7 @@ export const syncFrames = [
   }),
 
   on("events.fetch", (change, connection, { conversationId, afterSeq, limit }) => {
-    const page = eventsPage(change.store, conversationId, connection.userId, afterSeq, limit);
-    change.reply(connection.id, page);
+    change.reply(connection.id, nextEvents(change, connection, conversationId, afterSeq, limit));
   }),
 
   on("ping", (change, connection, frame) => {
@@ -78,6 +85,19 @@ function sendMissedEvents(
   for (const { id, lastSeq } of conversations) {
     const cursor = cursorOf.get(id);
     if (cursor === undefined || cursor >= lastSeq) continue;
-    change.reply(connection.id, eventsPage(change.store, id, connection.userId, cursor));
+    change.reply(connection.id, nextEvents(change, connection, id, cursor));
   }
+}
+
+function nextEvents(
+  { store, settings }: Change,
+  { userId }: Connection,
+  conversationId: string,
+  afterSeq: number,
+  limit: number = LIMITS.SYNC_PAGE_SIZE,
+): ServerFrame {
+  if (settings.resyncs.delete(conversationId)) {
+    return { type: "events", conversationId, events: [], hasMore: false, resync: true };
+  }
+  return eventsPage(store, conversationId, userId, afterSeq, Math.min(limit, settings.pageSize));
 }

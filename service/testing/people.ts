@@ -1,8 +1,10 @@
 import { setApiToken } from "../../src/foundation/api";
 import { api } from "../../src/foundation/endpoints";
-import { setApiUrl } from "../../src/foundation/serverAddress";
+import { apiUrl, setApiUrl } from "../../src/foundation/serverAddress";
+import type { AuthResponse } from "../../src/model/account";
 import type { ClientFrame, Cursor } from "../../src/model/clientFrames";
 import { uuidv7 } from "../../src/model/ids";
+import type { BlobView } from "../../src/model/media";
 import type { ServerFrame } from "../../src/model/serverFrames";
 import type { Connection } from "../Connections";
 import { createService } from "../createService";
@@ -27,6 +29,7 @@ export async function startService() {
       }
       return people;
     },
+    deviceOf: (signIn: AuthResponse) => new Device(running.service, signIn),
     /** One more device of somebody. */
     async signIn(username: string) {
       return new Device(running.service, await api.auth.login({ username, password, device }));
@@ -46,7 +49,7 @@ export class Device {
 
   constructor(
     private readonly service: Service,
-    signIn: Awaited<ReturnType<typeof api.auth.login>>,
+    signIn: AuthResponse,
   ) {
     this.id = signIn.deviceId;
     this.userId = signIn.user.id;
@@ -73,6 +76,22 @@ export class Device {
   get api(): typeof api {
     setApiToken(this.token);
     return api;
+  }
+
+  /** For requests that have no place in the app's table. */
+  async fetch(
+    path: string,
+    { headers, ...request }: RequestInit & { headers?: Record<string, string> } = {},
+  ) {
+    return fetch(`${apiUrl()}/v1${path}`, {
+      ...request,
+      headers: { ...headers, authorization: `Bearer ${this.token}` },
+    });
+  }
+
+  async upload(bytes: string, headers: Record<string, string> = {}): Promise<BlobView> {
+    const about = { "x-purpose": "attachment", "content-type": "application/octet-stream", ...headers };
+    return (await this.fetch("/media", { method: "POST", body: bytes, headers: about })).json();
   }
 
   send(frame: ClientFrame) {
