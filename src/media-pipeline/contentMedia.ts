@@ -1,0 +1,62 @@
+import { type Attachment, isJsonObject, type LinkPreview } from "../model/content";
+
+// Stored contents come from every version of the app and the service: these readers never fail on one.
+
+/** An attachment as it is stored; while its upload waits, the sender's phone also knows the files. */
+export interface StoredAttachment extends Attachment {
+  localUri?: string;
+  localThumbUri?: string;
+}
+
+/** Names one file of the service, for whoever has to forget its local copies. */
+export interface MediaRef {
+  blobId: string;
+  mime: string;
+}
+
+export function attachmentsOf(content: unknown): StoredAttachment[] {
+  const attachments = isJsonObject(content) ? content.attachments : null;
+  return Array.isArray(attachments) ? attachments.filter(isAttachment) : [];
+}
+
+/** The link preview; its picture is left out when it names no file. */
+export function previewOf(content: unknown): LinkPreview | null {
+  const preview = isJsonObject(content) ? content.preview : null;
+  if (!isPreview(preview)) return null;
+  if (preview.image === undefined || hasBlobId(preview.image)) return preview;
+  const { image: _, ...withoutImage } = preview;
+  return withoutImage;
+}
+
+/** Everything the content keeps on the service, thumbnails included. */
+export function mediaOf(content: unknown): MediaRef[] {
+  const files = attachmentsOf(content);
+  const image = previewOf(content)?.image;
+  if (isAttachment(image)) files.push(image);
+  return files.flatMap(({ blobId, mime, thumbBlobId }) => {
+    const file = { blobId, mime };
+    return typeof thumbBlobId === "string" ? [file, { blobId: thumbBlobId, mime: "image/jpeg" }] : [file];
+  });
+}
+
+/** The attachment as others may see it: paths on this phone stay here. */
+export function stripLocalFields(attachment: StoredAttachment): Attachment {
+  const { localUri: _, localThumbUri: __, ...shared } = attachment;
+  return shared;
+}
+
+export function isMediaContent(content: unknown): boolean {
+  return isJsonObject(content) && content.attachments !== undefined;
+}
+
+function isAttachment(value: unknown): value is StoredAttachment {
+  return hasBlobId(value) && "mime" in value && typeof value.mime === "string";
+}
+
+function hasBlobId(value: unknown): value is { blobId: string } {
+  return isJsonObject(value) && typeof value.blobId === "string";
+}
+
+function isPreview(value: unknown): value is LinkPreview {
+  return isJsonObject(value) && typeof value.url === "string";
+}
