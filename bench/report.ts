@@ -29,3 +29,24 @@ export function best(work: () => unknown, runs = 15): number {
     }),
   );
 }
+
+interface Work {
+  run: () => unknown;
+  /** Not timed. */
+  after?: () => void;
+}
+
+/** The quickest run of each, in turns, so that a busy moment of the machine meets all. */
+export function fastest(...works: (Work | (() => unknown))[]): number[] {
+  const all = works.map((work): Work => (typeof work === "function" ? { run: work } : work));
+  const times = works.map(() => Number.POSITIVE_INFINITY);
+  for (let round = 0; round < 15; round++) {
+    for (const [index, { run, after }] of all.entries()) {
+      const startedAt = performance.now();
+      run();
+      times[index] = Math.min(times[index]!, performance.now() - startedAt);
+      after?.();
+    }
+  }
+  return times;
+}

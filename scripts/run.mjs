@@ -24,4 +24,5 @@ await build({
 });
 process.setSourceMapsEnabled(true);
 process.argv = [process.argv[0], resolve(entry), ...args];
-await import(pathToFileURL(outfile).href);
+const { main } = await import(pathToFileURL(outfile).href);
+await main?.();

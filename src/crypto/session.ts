@@ -1,4 +1,5 @@
-import { KEYS, secureStorage } from "../foundation/secureStorage";
+import { slotKey } from "../foundation/accountSlots";
+import { secureStorage } from "../foundation/secureStorage";
 import { agreementPublicKey, fromB64, type KeyPair, signingPublicKey, toB64 } from "./primitives";
 import { recoveryKeyFromEntropy } from "./recovery";
 
@@ -24,7 +25,12 @@ interface StoredSession {
   entropy: string;
 }
 
+/** Fixed for the life of the process, like the database: an answer that comes late never reaches another account. */
+const STORED_AS = slotKey("e2ee");
+
 let current: E2eeSession | null = null;
+/** Being stored, and current from then on. */
+let upcoming: E2eeSession | null = null;
 
 /** Whoever waits between reading it and writing results compares the object: keys may have changed since. */
 export function e2eeSession(): E2eeSession | null {
@@ -54,7 +60,7 @@ export function sessionFrom(
 
 /** The session kept for this user. What cannot be read counts as none, but a failing store is the caller's. */
 export async function readStored(userId: string): Promise<E2eeSession | null> {
-  const text = await secureStorage.get(KEYS.e2ee);
+  const text = await inTurn(() => secureStorage.get(STORED_AS));
   if (text === null) return null;
   try {
     const stored: StoredSession = JSON.parse(text);
@@ -66,7 +72,10 @@ export async function readStored(userId: string): Promise<E2eeSession | null> {
   }
 }
 
-/** Current only once it is stored: a session that a restart forgets would lose the keys made with it. */
+/**
+ * Current only once it is stored: a session that a restart forgets would lose the keys made with it. When it is
+ * cleared meanwhile, it never becomes current.
+ */
 export async function saveSession(session: E2eeSession) {
   const stored: StoredSession = {
     v: 1,
@@ -76,11 +85,22 @@ export async function saveSession(session: E2eeSession) {
     device: toB64(session.device.secretKey),
     entropy: toB64(session.entropy),
   };
-  await secureStorage.set(KEYS.e2ee, JSON.stringify(stored));
-  setSession(session);
+  upcoming = session;
+  await inTurn(() => secureStorage.set(STORED_AS, JSON.stringify(stored)));
+  if (upcoming === session) setSession(session);
 }
 
 export async function clearSession() {
+  upcoming = null;
   setSession(null);
-  await secureStorage.delete(KEYS.e2ee);
+  await inTurn(() => secureStorage.delete(STORED_AS));
+}
+
+let lastAccess: Promise<unknown> = Promise.resolve();
+
+/** Stores may finish a deletion before the writing that came first, and the keys would stay. */
+function inTurn<Result>(access: () => Promise<Result>): Promise<Result> {
+  const turn = lastAccess.then(access);
+  lastAccess = turn.catch(() => {});
+  return turn;
 }

@@ -1,4 +1,4 @@
-import { slotSuffix } from "../foundation/accountSlots";
+import { databaseName } from "../foundation/accountSlots";
 import { deleteDatabaseFiles, openConnection } from "../platform/database";
 import type { DatabaseConnection } from "../platform/databaseContract";
 import { type AppDatabase, handleOver } from "./handle";
@@ -8,7 +8,7 @@ export type { AppDatabase, Transaction } from "./handle";
 export { deleteDatabaseFiles, openConnection };
 
 /** Fixed for the life of the process: switching accounts restarts the app. */
-export const DB_NAME = `brevanost${slotSuffix()}.db`;
+export const DB_NAME = databaseName();
 
 let connection: DatabaseConnection | null = null;
 let openError: Error | null = null;

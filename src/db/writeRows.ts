@@ -37,10 +37,11 @@ export function writeRows<Table extends SQLiteTable>(
       }),
     );
     const names = written.map((column) => `"${column.name}"`);
-    const from = names.map((_, index) => `value ->> ${index}`);
+    const from = names.map((_, index) => `row ->> ${index}`);
     db.run(sql`
       insert into ${table} (${sql.raw(names.join())})
-      select ${sql.raw(from.join())} from json_each(${JSON.stringify(values)})
+      select ${sql.raw(from.join())}
+      from (select jsonb(value) as row from json_each(${JSON.stringify(values)}) limit -1)
       where true ${sql.raw(conflict ? onConflict(members, names, conflict) : "")}`);
   }
 }
@@ -48,7 +49,7 @@ export function writeRows<Table extends SQLiteTable>(
 function onConflict<Table extends SQLiteTable>(
   members: string[],
   names: string[],
-  conflict?: Conflict<Table>,
+  conflict: Conflict<Table>,
 ) {
   const { key, keep = [], merge = {}, stamp } = conflict;
   const nameOf = (member: string) => names[members.indexOf(member)]!;

@@ -16,6 +16,9 @@ const SLOT_ID = /^[a-z0-9]{1,16}$/;
 
 let state = readSlots();
 
+/** The account whose database and folders this process works with, also when another one was made active since. */
+export const RUNNING_SLOT = state.active;
+
 export function activeSlot(): string {
   return state.active;
 }
@@ -53,6 +56,10 @@ export function slotKey(name: string, slot = state.active): string {
 /** Ends the names of an account's files and folders. */
 export function slotSuffix(slot = state.active): string {
   return slot === MAIN_SLOT ? "" : `-${slot}`;
+}
+
+export function databaseName(slot = state.active): string {
+  return `brevanost${slotSuffix(slot)}.db`;
 }
 
 /** The file first: memory never knows an account that the next start would not. */

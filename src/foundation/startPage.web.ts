@@ -1,4 +1,5 @@
 import { startDatabases } from "../platform/database.web";
+import { loadFiles } from "../platform/fileStore.web";
 import { setLanguage, t } from "./i18n";
 
 /** A page's storage opens in its own time. Then everything starts in the same order as on the phone. */
@@ -12,6 +13,6 @@ export async function startPage() {
     document.body.append(notice);
   });
   notice.remove();
-  const { startUp } = await import("./startup");
+  const [{ startUp }] = await Promise.all([import("./startup"), loadFiles()]);
   startUp();
 }

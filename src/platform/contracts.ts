@@ -1,3 +1,5 @@
+import type { TextProps } from "react-native";
+
 /** What each facility promises, whatever it runs on. `x.ts` is the phone, `x.web.ts` the browser, `x.node.ts` tests. */
 
 /** Texts kept by the system's own secret storage, readable in the background once the device was unlocked. */
@@ -68,4 +70,96 @@ export interface Keyboard {
 /** Inside something that can be pressed: makes it take touches around its edges. It must not clip its content. */
 export interface TouchMarginProps {
   size: number | { top?: number; bottom?: number; left?: number; right?: number };
+}
+
+export type AppPhase = "active" | "inactive" | "background";
+
+export interface AppState {
+  current(): AppPhase;
+  /** Answers how to stop listening. */
+  onChange(listener: (phase: AppPhase) => void): () => void;
+  /** For a window that can be in sight without being used. Answers how to stop listening. */
+  onLooking(listener: (isLooking: boolean) => void): () => void;
+  /** The system takes the network from an app in the background, so it has to hang up by itself. */
+  losesNetworkInBackground: boolean;
+}
+
+export interface Network {
+  /** Calls back when the network is there again. Answers how to stop listening. */
+  onConnected(listener: () => void): () => void;
+}
+
+export interface SocketEvents {
+  onOpen(): void;
+  onMessage(data: unknown): void;
+  /** Always followed by `onClose`. */
+  onError(error: unknown): void;
+  onClose(): void;
+}
+
+export interface Sockets {
+  /** Pages can't: they need an address that lets them in. */
+  sendHeaders: boolean;
+  /** Throws for an address that is none. */
+  open(
+    url: string,
+    headers: Record<string, string>,
+    events: SocketEvents,
+  ): { send(text: string): void; close(): void };
+}
+
+/** Options and credentials are objects of the WebAuthn standard, as the service sends and takes them. */
+export interface Passkeys {
+  isSupported(): boolean;
+  /** Null when nothing was chosen. Failures have a name, and maybe a code. */
+  get(options: Record<string, unknown>): Promise<object | null>;
+  create(options: Record<string, unknown>): Promise<object | null>;
+}
+
+export interface Sharing {
+  /** Never fails. `isCopied` where there is no share sheet and the clipboard got the text instead. */
+  text(message: string): Promise<{ isCopied: boolean }>;
+}
+
+/** Rows that scroll sideways have no bar to drag, and most mice only a wheel. Answers how to stop listening. */
+export type ScrollSidewaysByWheel = (scroller: { getScrollableNode(): unknown }) => () => void;
+
+export interface FittingTextProps extends TextProps {
+  /** How small it may get before it is cut, as a share of its own size. */
+  minimumFontScale?: number;
+}
+
+/** What its owner opens the device with: a fingerprint, a face, a code. */
+export interface DeviceLock {
+  /** Where it is false, nothing that needs the owner's word may be offered. */
+  isOffered: boolean;
+  isSetUp(): Promise<boolean>;
+  /** False for whoever can't show to be the owner, or goes back. */
+  authenticate(prompt: string, cancelLabel: string): Promise<boolean>;
+}
+
+/** Blank screenshots and recordings, and nothing to see among the recent apps. */
+export interface ScreenCapture {
+  /** The key names who asks; the screen is free again when each has allowed it. */
+  prevent(key: string): Promise<void>;
+  allow(key: string): Promise<void>;
+}
+
+/** Of the icons: light ones belong on a dark background. */
+export type BarStyle = "light" | "dark";
+
+export interface NavigationBar {
+  setStyle(style: BarStyle): void;
+}
+
+/** New versions that replace the app's scripts without being installed. */
+export interface AppUpdates {
+  /** Other versions come as a file to install. */
+  installsBuilds: boolean;
+  isEnabled: boolean;
+  isAvailable(): Promise<boolean>;
+  /** Whether what came is new. */
+  download(): Promise<boolean>;
+  /** Restarts the app into it. */
+  reload(): Promise<void>;
 }

@@ -1,4 +1,5 @@
 import * as nodeCrypto from "node:crypto";
 import type { NativeCrypto } from "./nativeCryptoContract";
 
-export const nativeCrypto: NativeCrypto | null = nodeCrypto as unknown as NativeCrypto;
+/** Its types ask for Node's own byte arrays in places where any will do. */
+export const nativeCrypto = nodeCrypto as unknown as NativeCrypto | null;

@@ -1,15 +1,25 @@
 import type { ScreenReader } from "./contracts";
 
+/** Browsers since 2025; the type checker does not know it yet. */
+interface SpeakingPage extends Document {
+  ariaNotify?(text: string): void;
+}
+
+const page: SpeakingPage = document;
 let liveRegion: HTMLElement | null = null;
 
 export const screenReader: ScreenReader = {
   announce(text) {
+    if (page.ariaNotify) {
+      page.ariaNotify(text);
+      return;
+    }
     const region = liveRegion ?? createRegion();
-    // Emptied first: the same text twice is no change, and would not be read again.
-    region.textContent = "";
+    region.textContent = text;
+    // Read once, it must not be found again by someone who reads through the page.
     setTimeout(() => {
-      region.textContent = text;
-    }, 50);
+      region.textContent = "";
+    }, 1000);
   },
 };
 

@@ -1,0 +1,35 @@
+/**
+ * What the rest of the app does for the account in use, as far as signing out and changing accounts have to stop it.
+ * The shell hands it over at start: that code stands above this folder.
+ */
+export interface AccountServices {
+  /** The chats where this device shares its position, all of the user's when the device is unknown. */
+  sharesHere(userId: string, deviceId: string | null): { conversationId: string }[];
+  isInCall(): boolean;
+  stopLocationUpdates(): Promise<void>;
+  stopEngine(): void;
+  /** Again, after a change of accounts that failed. */
+  startEngine(): void;
+  /** Takes away those on show, and forgets the tap that may have started the app. */
+  clearNotifications(): Promise<void>;
+}
+
+const NOTHING_RUNS: AccountServices = {
+  sharesHere: () => [],
+  isInCall: () => false,
+  stopLocationUpdates: async () => {},
+  stopEngine() {},
+  startEngine() {},
+  clearNotifications: async () => {},
+};
+
+let services = NOTHING_RUNS;
+
+export function accountServices(): AccountServices {
+  return services;
+}
+
+/** Whatever is missing does not run yet. */
+export function setAccountServices(given: Partial<AccountServices>) {
+  services = { ...NOTHING_RUNS, ...given };
+}

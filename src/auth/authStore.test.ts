@@ -1,0 +1,184 @@
+import { beforeEach, describe, expect, test, vi } from "vitest";
+import { openDatabase } from "../db/openDatabase";
+import { newSlot, setActiveSlot, slotKey } from "../foundation/accountSlots";
+import { ApiError, getApiToken, setApiToken } from "../foundation/api";
+import { api } from "../foundation/endpoints";
+import type { AuthResponse, Me } from "../model/account";
+import { secureStore } from "../platform/secureStore";
+import { markAccountChange } from "./accountInUse";
+import { accountServices, setAccountServices } from "./accountServices";
+import { useAuthStore } from "./authStore";
+import { claimLocalData, mustWipe } from "./localData";
+
+const ana = answerFor("ana");
+const ben = answerFor("ben");
+const otherSlot = newSlot();
+const refused = new ApiError(401, "unauthorized", "Sign in again");
+
+beforeEach(async () => {
+  vi.restoreAllMocks();
+  markAccountChange(false);
+  setActiveSlot("main");
+  setApiToken(null);
+  useAuthStore.setState(useAuthStore.getInitialState(), true);
+  vi.spyOn(api.me, "get").mockReturnValue(new Promise(() => {}));
+  await store({ token: ana.token, deviceId: ana.deviceId, me: JSON.stringify(ana.user) });
+});
+
+describe("at the start", () => {
+  test.each([
+    ["all is there", {}, { status: "signedIn", keepsData: false, token: ana.token }],
+    ["there is no token", { token: null }, { status: "signedOut", keepsData: false, token: null }],
+    ["the user is missing", { me: null }, { status: "signedOut", keepsData: true, token: null }],
+    ["the user is damaged", { me: '{"id":' }, { status: "signedOut", keepsData: true, token: null }],
+  ])("when %s", async (_name, entries, state) => {
+    await store(entries);
+    await useAuthStore.getState().hydrate();
+    expect(useAuthStore.getState()).toMatchObject(state);
+    expect(getApiToken()).toBe(state.token);
+  });
+
+  test("a secure store that fails costs the account nothing", async () => {
+    const { db, close } = openDatabase(":memory:");
+    claimLocalData(db, ana.user.id);
+    const failing = vi.spyOn(secureStore, "get").mockRejectedValue(new Error("Key store busy"));
+    await useAuthStore.getState().hydrate();
+    failing.mockRestore();
+    expect(useAuthStore.getState()).toMatchObject({ status: "signedOut", keepsData: true });
+    expect(mustWipe(db, useAuthStore.getState())).toBe(false);
+
+    // Somebody else may not see her chats; she herself finds them again.
+    expect(mustWipe(db, { ...useAuthStore.getState(), status: "signedIn", me: ben.user })).toBe(true);
+    await useAuthStore.getState().hydrate();
+    expect(useAuthStore.getState().me).toEqual(ana.user);
+    expect(mustWipe(db, useAuthStore.getState())).toBe(false);
+    close();
+  });
+});
+
+describe("asking the service about the user", () => {
+  test.each([
+    ["refuses the token", refused, "signedOut"],
+    ["is broken", new ApiError(500, "internal", "Oops"), "signedIn"],
+    ["forbids it", new ApiError(403, "forbidden", "No"), "signedIn"],
+    ["cannot be reached", new ApiError(0, "network", "Offline"), "signedIn"],
+  ])("when it %s", async (_name, failure, status) => {
+    await useAuthStore.getState().hydrate();
+    const logout = vi.spyOn(api.auth, "logout");
+    vi.mocked(api.me.get).mockRejectedValue(failure);
+    await useAuthStore.getState().refreshMe();
+    expect(useAuthStore.getState().status).toBe(status);
+    expect(await stored("token")).toBe(status === "signedIn" ? ana.token : null);
+    expect(logout).not.toHaveBeenCalled();
+  });
+});
+
+describe("an answer that comes too late", () => {
+  test.each([
+    ["the user's record", ana.user],
+    ["a refusal", refused],
+  ])("leaves the next account alone: %s", async (_name, answer) => {
+    await useAuthStore.getState().hydrate();
+    const pending = Promise.withResolvers<Me>();
+    vi.mocked(api.me.get).mockReturnValue(pending.promise);
+    const asking = useAuthStore.getState().refreshMe();
+
+    await changeToBen();
+    if (answer instanceof Error) pending.reject(answer);
+    else pending.resolve(answer);
+    await asking;
+    expect(await storedSignIn(otherSlot)).toEqual([ben.token, ben.deviceId, JSON.stringify(ben.user)]);
+    expect(useAuthStore.getState().me).toEqual(ana.user);
+  });
+
+  test("leaves the next account alone: a sign-in", async () => {
+    await store({ token: null });
+    await useAuthStore.getState().hydrate();
+    const pending = Promise.withResolvers<AuthResponse>();
+    vi.spyOn(api.auth, "login").mockReturnValue(pending.promise);
+    const signingIn = useAuthStore.getState().login({ username: "ana", password: "12345678" });
+
+    await changeToBen();
+    pending.resolve(ana);
+    await expect(signingIn).rejects.toThrow();
+    expect(await storedSignIn(otherSlot)).toEqual([ben.token, ben.deviceId, JSON.stringify(ben.user)]);
+    expect(useAuthStore.getState().status).toBe("signedOut");
+  });
+
+  test("does not sign out whoever signed in after a sign-out", async () => {
+    await useAuthStore.getState().hydrate();
+    const pending = Promise.withResolvers<Me>();
+    vi.mocked(api.me.get).mockReturnValue(pending.promise);
+    const asking = useAuthStore.getState().refreshMe();
+    vi.spyOn(api.auth, "logout").mockResolvedValue();
+    await useAuthStore.getState().logout();
+    vi.spyOn(api.auth, "login").mockResolvedValue(ben);
+    await useAuthStore.getState().login({ username: "ben", password: "12345678" });
+
+    pending.reject(refused);
+    await asking;
+    expect(useAuthStore.getState()).toMatchObject({ status: "signedIn", me: ben.user });
+    expect(await stored("token")).toBe(ben.token);
+  });
+});
+
+describe("signing out", () => {
+  test("stops the shares started here with the old token, and waits 8 seconds at most", async () => {
+    await useAuthStore.getState().hydrate();
+    setAccountServices({ ...accountServices(), sharesHere: () => [{ conversationId: "chat" }] });
+    const stop = vi.spyOn(api.conversations, "stopLiveLocation").mockRejectedValue(refused);
+    const logout = vi.spyOn(api.auth, "logout").mockReturnValue(new Promise(() => {}));
+
+    vi.useFakeTimers();
+    const leaving = useAuthStore.getState().logout();
+    await vi.advanceTimersByTimeAsync(7999);
+    expect(useAuthStore.getState().status).toBe("signedIn");
+    await vi.advanceTimersByTimeAsync(1);
+    vi.useRealTimers();
+    await leaving;
+    expect(stop).toHaveBeenCalledWith("chat", ana.token);
+    expect(logout).toHaveBeenCalledWith(ana.token);
+    expect(useAuthStore.getState()).toMatchObject({ status: "signedOut", token: null, me: null });
+    expect(await storedSignIn("main")).toEqual([null, null, null]);
+  });
+});
+
+test("a sign-in by another device stands although its keys could not be restored", async () => {
+  await store({ token: null });
+  await useAuthStore.getState().hydrate();
+  const linking = useAuthStore.getState().linked(ben, async () => {
+    expect(getApiToken()).toBe(ben.token);
+    expect(useAuthStore.getState()).toMatchObject({ status: "signedOut", me: ben.user });
+    throw new Error("No keys");
+  });
+  await expect(linking).rejects.toThrow("No keys");
+  expect(useAuthStore.getState().status).toBe("signedIn");
+  expect(await stored("token")).toBe(ben.token);
+});
+
+function answerFor(username: string): AuthResponse {
+  const user = { id: `id-${username}`, username, displayName: username } as Me;
+  return { token: `token-${username}`, deviceId: `device-${username}`, user };
+}
+
+async function store(entries: Record<string, string | null>, slot = "main") {
+  for (const [name, value] of Object.entries(entries)) {
+    if (value === null) await secureStore.delete(slotKey(name, slot));
+    else await secureStore.set(slotKey(name, slot), value);
+  }
+}
+
+/** As a change of accounts leaves things just before the app restarts. */
+async function changeToBen() {
+  await store({ token: ben.token, deviceId: ben.deviceId, me: JSON.stringify(ben.user) }, otherSlot);
+  markAccountChange(true);
+  setActiveSlot(otherSlot);
+}
+
+function stored(name: string, slot = "main") {
+  return secureStore.get(slotKey(name, slot));
+}
+
+function storedSignIn(slot: string) {
+  return Promise.all(["token", "deviceId", "me"].map((name) => stored(name, slot)));
+}

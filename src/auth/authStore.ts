@@ -1,0 +1,170 @@
+import { create } from "zustand";
+import { activeSlot } from "../foundation/accountSlots";
+import { ApiError, setApiToken } from "../foundation/api";
+import { api } from "../foundation/endpoints";
+import { msg } from "../foundation/i18n";
+import { loadApiUrl } from "../foundation/serverAddress";
+import type { AuthResponse, LoginRequest, Me, RegisterRequest } from "../model/account";
+import { type AccountInUse, accountInUse } from "./accountInUse";
+import { getDeviceInfo } from "./deviceInfo";
+import { stopLiveShares } from "./liveShares";
+import { answerPasskeyChallenge } from "./passkeys";
+import { deleteSignIn, readSignIn, storeSignIn, storeUser } from "./storedSignIn";
+import { within } from "./within";
+
+/** Whether this phone is signed in to the service, and as whom. */
+export interface AuthState {
+  /** "loading" until the stored sign-in was read. */
+  status: "loading" | "signedIn" | "signedOut";
+  /** In "signedIn" these three are set, else they are null. */
+  token: string | null;
+  /** What the service calls this device. */
+  deviceId: string | null;
+  me: Me | null;
+  /** Signed out only because the stored sign-in could not be read; the next start may read it. See `mustWipe`. */
+  keepsData: boolean;
+
+  /** At each start, once. Never fails. */
+  hydrate(): Promise<void>;
+  register(fields: Omit<RegisterRequest, "device">): Promise<void>;
+  login(fields: Omit<LoginRequest, "device">): Promise<void>;
+  /** False when the user backed out of the prompt. */
+  loginWithPasskey(): Promise<boolean>;
+  /**
+   * A sign-in that another device approved. `finish` already runs with its token, but nothing else starts before it
+   * has ended; when it fails, the sign-in stands all the same.
+   */
+  linked(answer: AuthResponse, finish: () => Promise<void>): Promise<void>;
+  /** Fails only when the stored sign-in cannot be deleted; the user is then still signed in. */
+  logout(): Promise<void>;
+  /** Asks the service for the user's own record. Signs out when it refuses the token, else never fails. */
+  refreshMe(): Promise<void>;
+  setMe(me: Me): void;
+}
+
+/** A service that does not answer holds a sign-out back no longer than this. */
+const LEAVE_MS = 8000;
+
+const SIGNED_OUT = { status: "signedOut", token: null, deviceId: null, me: null, keepsData: false } as const;
+
+export const useAuthStore = create<AuthState>()((set, get) => {
+  /** The common end of every sign-in: stored before anything reacts to it. */
+  async function signIn(request: () => Promise<AuthResponse>) {
+    const account = accountInUse();
+    const answer = await request();
+    await inTurn(async () => {
+      if (!account.isCurrent()) throw new Error(msg("Something went wrong"));
+      await storeSignIn(answer, account.slot);
+      if (!account.isCurrent()) return; // it waits in its own account for the next change
+      setApiToken(answer.token);
+      set(signedIn(answer));
+    });
+  }
+
+  /** Deletes what is stored under the account that `token` belonged to, even when another one is in use by now. */
+  function endSignIn({ slot, isCurrent }: AccountInUse, token: string | null) {
+    return inTurn(async () => {
+      // Ended already, and maybe somebody else has signed in.
+      if (!token || get().token !== token) return;
+      await deleteSignIn(slot);
+      if (!isCurrent()) return;
+      setApiToken(null);
+      set(SIGNED_OUT);
+    });
+  }
+
+  return {
+    ...SIGNED_OUT,
+    status: "loading",
+
+    async hydrate() {
+      await loadApiUrl();
+      const stored = await readSignIn(activeSlot());
+      if (stored.state === "present") {
+        setApiToken(stored.token);
+        set(signedIn({ ...stored, user: stored.me }));
+        void get().refreshMe();
+      } else {
+        setApiToken(null);
+        set({ ...SIGNED_OUT, keepsData: stored.state === "unreadable" });
+      }
+    },
+
+    register: (fields) => signIn(() => api.auth.register({ ...fields, device: getDeviceInfo() })),
+    login: (fields) => signIn(() => api.auth.login({ ...fields, device: getDeviceInfo() })),
+
+    async loginWithPasskey() {
+      const { challengeId, options } = await api.auth.passkeyOptions();
+      const credential = await answerPasskeyChallenge(options);
+      if (!credential) return false;
+      await signIn(() => api.auth.passkey({ challengeId, credential, device: getDeviceInfo() }));
+      return true;
+    },
+
+    async linked(answer, finish) {
+      setApiToken(answer.token);
+      set({ token: answer.token, deviceId: answer.deviceId, me: answer.user });
+      const account = accountInUse();
+      const failure = await finish().then(
+        () => null,
+        (error: unknown) => ({ error }),
+      );
+      await inTurn(async () => {
+        if (!account.isCurrent()) return;
+        await storeSignIn(answer, account.slot);
+        if (account.isCurrent()) set({ status: "signedIn", keepsData: false });
+      });
+      if (failure) throw failure.error;
+    },
+
+    async logout() {
+      const account = accountInUse();
+      const { token, deviceId, me } = get();
+      if (token) await within(LEAVE_MS, leave(token, deviceId, me));
+      await endSignIn(account, token);
+    },
+
+    async refreshMe() {
+      const account = accountInUse();
+      const { token } = get();
+      try {
+        const me = await api.me.get();
+        await inTurn(async () => {
+          if (!account.isCurrent()) return;
+          await storeUser(me, account.slot);
+          if (account.isCurrent()) set({ me });
+        });
+      } catch (error) {
+        const isRefused = error instanceof ApiError && error.isAuthError;
+        if (isRefused) await endSignIn(account, token).catch(() => {}); // the next check tries again
+      }
+    },
+
+    setMe(me) {
+      set({ me });
+      const account = accountInUse();
+      inTurn(async () => {
+        if (account.isCurrent()) await storeUser(me, account.slot);
+      }).catch(() => {}); // the next answer of the service is stored again
+    },
+  };
+});
+
+function signedIn({ token, deviceId, user }: AuthResponse) {
+  return { status: "signedIn", token, deviceId, me: user, keepsData: false } as const;
+}
+
+/** With the old token throughout: by the time of the last request the app may have none, or another one. */
+async function leave(token: string, deviceId: string | null, me: Me | null) {
+  if (me) await stopLiveShares(me.id, deviceId, token);
+  await api.auth.logout(token);
+}
+
+let lastChange: Promise<unknown> = Promise.resolve();
+
+/** One after the other, so that what is stored and what the app shows never belong to two people. */
+function inTurn(change: () => Promise<void>): Promise<void> {
+  const turn = lastChange.then(change);
+  lastChange = turn.catch(() => {});
+  return turn;
+}

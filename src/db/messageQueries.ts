@@ -1,0 +1,181 @@
+import { and, asc, count, desc, eq, gt, isNotNull, isNull, ne, notInArray, sql } from "drizzle-orm";
+import type { AppDatabase } from "./handle";
+import { given, isOneOfGiven, prepared } from "./prepared";
+import { rowReader } from "./rowReader";
+import { messages, pins, reactions } from "./schema/chats";
+
+export type Message = typeof messages.$inferSelect;
+export type Reaction = typeof reactions.$inferSelect;
+export type Pin = typeof pins.$inferSelect;
+
+export interface MessageEntry {
+  message: Message;
+  /** Oldest first; poll votes and meetup answers are among them. */
+  reactions: Reaction[];
+  /** The message that this one answers, also when it is deleted, hidden or from another chat. */
+  replyTo: Message | null;
+}
+
+/** A message without a number is not with the service yet, so it is newer than all others. */
+const LATEST_SEQ = Number.MAX_SAFE_INTEGER;
+/** An index holds exactly this expression, with the number written out. */
+const orderKey = sql<number>`coalesce(${messages.seq}, ${sql.raw(String(LATEST_SEQ))})`;
+
+/** Newest first. */
+export const messageOrderDesc = [desc(orderKey), desc(messages.clientTs)];
+
+/** Three statements, however long the page is. */
+export function listMessages(
+  db: AppDatabase,
+  conversationId: string,
+  { limit, offset = 0 }: { limit: number; offset?: number },
+): MessageEntry[] {
+  const page = readMessages(pageOfChat(db).values({ conversationId, limit, offset }));
+  if (page.length === 0) return [];
+
+  const reactionsByMessage = new Map<string, Reaction[]>(page.map(({ id }) => [id, []]));
+  const ids = JSON.stringify(page.map(({ id }) => id));
+  for (const reaction of readReactions(reactionsOf(db).values({ ids }))) {
+    reactionsByMessage.get(reaction.messageId)?.push(reaction);
+  }
+  const replyIds = new Set(page.map(({ replyToId }) => replyToId).filter(Boolean));
+  const repliedTo =
+    replyIds.size > 0 ? readMessages(messagesByIds(db).values({ ids: JSON.stringify([...replyIds]) })) : [];
+  const repliedToById = new Map(repliedTo.map((message) => [message.id, message]));
+
+  return page.map((message) => ({
+    message,
+    reactions: reactionsByMessage.get(message.id) ?? [],
+    replyTo: (message.replyToId && repliedToById.get(message.replyToId)) || null,
+  }));
+}
+
+export function getMessage(db: AppDatabase, messageId: string): Message | undefined {
+  return messageById(db).get({ messageId });
+}
+
+/** How many messages a page must hold to reach this one: 1 for the newest. Null when the chat doesn't show it. */
+export function messagePosition(db: AppDatabase, conversationId: string, messageId: string): number | null {
+  const message = getMessage(db, messageId);
+  if (!message || message.conversationId !== conversationId || message.hiddenLocally) return null;
+  const { seq, clientTs } = message;
+  return countFrom(db).get({ conversationId, seq: seq ?? LATEST_SEQ, clientTs })?.count ?? null;
+}
+
+export function firstUnreadMessageId(
+  db: AppDatabase,
+  conversationId: string,
+  readSeq: number,
+  myUserId: string,
+): string | null {
+  return firstFromOthers(db).get({ conversationId, readSeq, myUserId })?.id ?? null;
+}
+
+/** Newest pin first, without those whose message is gone. */
+export function listPins(db: AppDatabase, conversationId: string): { pin: Pin; message: Message }[] {
+  return shownPins(db).all({ conversationId });
+}
+
+/** All pins count towards the limit, also those that are not shown: the service counts them too. */
+export function countPins(db: AppDatabase, conversationId: string): number {
+  return pinCount(db).get({ conversationId })?.count ?? 0;
+}
+
+/** Last starred first, of one chat or of all. */
+export function listStarred(db: AppDatabase, conversationId?: string): Message[] {
+  return db
+    .select()
+    .from(messages)
+    .where(
+      and(
+        isNotNull(messages.starredAt),
+        isNull(messages.deletedAt),
+        isShown,
+        // The plus keeps SQLite to the index on stars: a chat has few among many messages.
+        conversationId === undefined ? undefined : sql`+${messages.conversationId} = ${conversationId}`,
+      ),
+    )
+    .orderBy(desc(messages.starredAt))
+    .all();
+}
+
+const readMessages = rowReader(messages);
+const readReactions = rowReader(reactions);
+
+const isShown = eq(messages.hiddenLocally, false);
+const isShownInChat = and(eq(messages.conversationId, given("conversationId")), isShown);
+
+const pageOfChat = prepared((db) =>
+  db
+    .select()
+    .from(messages)
+    .where(isShownInChat)
+    .orderBy(...messageOrderDesc)
+    .limit(given("limit"))
+    .offset(given("offset"))
+    .prepare(),
+);
+
+const reactionsOf = prepared((db) =>
+  db
+    .select()
+    .from(reactions)
+    .where(isOneOfGiven(reactions.messageId, "ids"))
+    .orderBy(asc(reactions.createdAt))
+    .prepare(),
+);
+
+const messageById = prepared((db) =>
+  db
+    .select()
+    .from(messages)
+    .where(eq(messages.id, given("messageId")))
+    .prepare(),
+);
+
+const messagesByIds = prepared((db) =>
+  db.select().from(messages).where(isOneOfGiven(messages.id, "ids")).prepare(),
+);
+
+const countFrom = prepared((db) => {
+  // The first half says nothing new, but lets the index end the search.
+  const isAtLeastAsNew = sql`${orderKey} >= ${given("seq")}
+    and (${orderKey}, ${messages.clientTs}) >= (${given("seq")}, ${given("clientTs")})`;
+  return db.select({ count: count() }).from(messages).where(and(isShownInChat, isAtLeastAsNew)).prepare();
+});
+
+const firstFromOthers = prepared((db) =>
+  db
+    .select({ id: messages.id })
+    .from(messages)
+    .where(
+      and(
+        isShownInChat,
+        gt(messages.seq, given("readSeq")),
+        ne(messages.senderId, given("myUserId")),
+        notInArray(messages.kind, ["system", "call"]),
+        isNull(messages.deletedAt),
+      ),
+    )
+    .orderBy(asc(messages.seq))
+    .limit(1)
+    .prepare(),
+);
+
+const shownPins = prepared((db) =>
+  db
+    .select({ pin: pins, message: messages })
+    .from(pins)
+    .innerJoin(messages, eq(messages.id, pins.messageId))
+    .where(and(eq(pins.conversationId, given("conversationId")), isNull(messages.deletedAt), isShown))
+    .orderBy(desc(pins.pinnedAt))
+    .prepare(),
+);
+
+const pinCount = prepared((db) =>
+  db
+    .select({ count: count() })
+    .from(pins)
+    .where(eq(pins.conversationId, given("conversationId")))
+    .prepare(),
+);

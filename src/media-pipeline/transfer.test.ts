@@ -1,0 +1,61 @@
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { setApiToken } from "../foundation/api";
+import { apiUrl, setApiUrl } from "../foundation/serverAddress";
+import { startBlobServer } from "./testing/blobServer";
+import { writeFile } from "./testing/files";
+import { mediaHeaders, mediaUrl, type Upload, uploadFile } from "./transfer";
+
+let server: Awaited<ReturnType<typeof startBlobServer>>;
+let photo: Upload;
+
+beforeAll(async () => {
+  server = await startBlobServer();
+  await setApiUrl(server.url);
+  setApiToken("token");
+  photo = { uri: await writeFile("cache/photo.jpg", "photo"), mime: "image/jpeg", purpose: "attachment" };
+});
+afterAll(() => server.close());
+
+test("the bare file goes out, with what is known about it in the headers", async () => {
+  const reported: number[] = [];
+  const upload = { ...photo, durationMs: 1234.6, width: 0, height: null, asIs: true };
+  const { id } = await uploadFile(upload, (fraction) => reported.push(fraction));
+  expect(server.blobs.get(id)?.toString()).toBe("photo");
+  expect(reported.at(-1)).toBe(1);
+  const { "x-height": height, ...headers } = server.uploads[0];
+  expect(height).toBeUndefined();
+  expect(headers).toMatchObject({
+    authorization: "Bearer token",
+    "content-type": "image/jpeg",
+    "x-purpose": "attachment",
+    "x-duration-ms": "1235",
+    "x-width": "0",
+    "x-as-is": "1",
+  });
+});
+
+const tooLarge = JSON.stringify({ error: { code: "too_large", message: "Too large" } });
+test.each([
+  [413, tooLarge, { status: 413, code: "too_large", message: "Too large" }],
+  [413, "", { status: 413, code: "internal", message: "Upload failed (413)" }],
+  [200, "", { status: 200, code: "internal" }],
+  [200, '{"id":null}', { status: 200, code: "internal" }],
+])("an answer %i %j is a failure", async (status, body, error) => {
+  server.refuse(status, body);
+  await expect(uploadFile(photo)).rejects.toMatchObject({ name: "ApiError", ...error });
+  server.refuse(null);
+});
+
+test("a missing file or server counts as the network's fault", async () => {
+  const lost = { status: 0, code: "network", message: "Upload failed: could not reach the server" };
+  await expect(uploadFile({ ...photo, uri: "cache/missing.jpg" })).rejects.toMatchObject(lost);
+  await setApiUrl("http://127.0.0.1:1");
+  await expect(uploadFile(photo)).rejects.toMatchObject(lost);
+});
+
+test("an id can only name a blob", () => {
+  expect(mediaUrl("b1")).toBe(`${apiUrl()}/v1/media/b1`);
+  expect(mediaUrl("b1", { thumb: true })).toBe(`${apiUrl()}/v1/media/b1/thumb`);
+  expect(mediaUrl("../me?x=")).not.toContain("me?");
+  expect(mediaHeaders()).toEqual({ authorization: "Bearer token" });
+});

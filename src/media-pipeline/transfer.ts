@@ -1,0 +1,72 @@
+import { ApiError, getApiToken } from "../foundation/api";
+import { t } from "../foundation/i18n";
+import { apiUrl } from "../foundation/serverAddress";
+import type { ApiErrorBody } from "../model/account";
+import { isSafeBlobId } from "../model/blobId";
+import type { BlobPurpose } from "../model/limits";
+import { type BlobView, UPLOAD_HEADERS } from "../model/media";
+import { fileTransfer } from "../platform/fileTransfer";
+
+export interface Upload {
+  uri: string;
+  mime: string;
+  purpose: BlobPurpose;
+  durationMs?: number | null;
+  width?: number | null;
+  height?: number | null;
+  /** The service keeps the file exactly as it is. */
+  asIs?: boolean;
+}
+
+/** Fails with an `ApiError`, and never tries again by itself. */
+export async function uploadFile(upload: Upload, onProgress?: (fraction: number) => void): Promise<BlobView> {
+  const report =
+    onProgress && ((sent: number, total: number) => void (total > 0 && onProgress(sent / total)));
+  const { status, body } = await fileTransfer
+    .upload(upload.uri, `${apiUrl()}/v1/media`, uploadHeaders(upload), report)
+    .catch((cause) => {
+      throw new ApiError(0, "network", t("Upload failed: could not reach the server"), cause);
+    });
+  const answer = parse(body);
+  // A success without a blob is none: a message would point to nothing.
+  if (status >= 200 && status < 300 && typeof answer?.id === "string") return answer as BlobView;
+  const {
+    code = "internal",
+    message = t("Upload failed ({status})", { status }),
+    details,
+  } = answer?.error ?? {};
+  throw new ApiError(status, code, message, details);
+}
+
+/** `thumb` names the small picture that the service made of a plain photo or video. */
+export function mediaUrl(blobId: string, { thumb = false } = {}): string {
+  // Views ask while they draw, so an id that would change the path gives an address without a file.
+  const name = isSafeBlobId(blobId) ? blobId : "unknown";
+  return `${apiUrl()}/v1/media/${name}${thumb ? "/thumb" : ""}`;
+}
+
+export function mediaHeaders(): Record<string, string> {
+  const token = getApiToken();
+  return token ? { authorization: `Bearer ${token}` } : {};
+}
+
+function uploadHeaders({ mime, purpose, durationMs, width, height, asIs }: Upload) {
+  const headers: Record<string, string> = {
+    "content-type": mime,
+    [UPLOAD_HEADERS.purpose]: purpose,
+    ...mediaHeaders(),
+  };
+  for (const [name, value] of Object.entries({ durationMs, width, height })) {
+    if (value != null) headers[UPLOAD_HEADERS[name as "width"]] = String(Math.round(value));
+  }
+  if (asIs) headers[UPLOAD_HEADERS.asIs] = "1";
+  return headers;
+}
+
+function parse(body: string): (Partial<BlobView> & Partial<ApiErrorBody>) | null {
+  try {
+    return JSON.parse(body);
+  } catch {
+    return null;
+  }
+}

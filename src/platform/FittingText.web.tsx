@@ -1,0 +1,24 @@
+import { type ComponentRef, useLayoutEffect, useRef } from "react";
+import { StyleSheet, Text } from "react-native";
+import type { FittingTextProps } from "./contracts";
+
+/** Browsers have no `adjustsFontSizeToFit`. */
+export function FittingText({ minimumFontScale = 0, ...text }: FittingTextProps) {
+  const ref = useRef<ComponentRef<typeof Text>>(null);
+  const { fontSize = 14 } = StyleSheet.flatten(text.style) ?? {};
+
+  // After each drawing, since the text or its place may have changed; and when the window does.
+  useLayoutEffect(() => {
+    const line = ref.current as unknown as HTMLElement;
+    const fit = () => {
+      line.style.fontSize = `${fontSize}px`;
+      const scale = Math.max(line.clientWidth / line.scrollWidth, minimumFontScale);
+      if (scale < 1) line.style.fontSize = `${fontSize * scale}px`;
+    };
+    const resizing = new ResizeObserver(fit);
+    resizing.observe(line.parentElement!);
+    return () => resizing.disconnect();
+  });
+
+  return <Text ref={ref} numberOfLines={1} {...text} />;
+}

@@ -1,0 +1,79 @@
+/**
+ * Where a file is: in the app's own short form, "documents/…" or "cache/…", or at any address that a picker, a
+ * camera or another library gives. The short form stays true when the system moves the app's folders.
+ */
+export type FilePlace = string;
+
+/** Files of any size. What a function writes to, it may only be told in the short form. */
+export interface FileStore {
+  /** For views, players and other libraries. */
+  addressOf(place: FilePlace): string;
+  /** The short form, or null when the file lies outside the app's folders. */
+  ownPlace(place: FilePlace): FilePlace | null;
+  /** Left here by a picker, a camera or the app itself for a while: it may be moved and deleted. */
+  isTemporary(place: FilePlace): boolean;
+
+  /** In bytes; null when there is no such file. */
+  size(place: FilePlace): number | null;
+  /** All files in the folder and the folders in it; none when it does not exist. */
+  list(folder: FilePlace): ListedFile[];
+
+  // These replace what is there, and make missing folders.
+  copy(from: FilePlace, to: FilePlace): void;
+  move(from: FilePlace, to: FilePlace): void;
+  /** A file or a whole folder; a missing one is no failure. */
+  delete(place: FilePlace): void;
+
+  read(place: FilePlace): Promise<FileReading>;
+  write(place: FilePlace): Promise<FileWriting>;
+}
+
+export interface ListedFile {
+  /** From the listed folder on, with "/" between folders. */
+  name: string;
+  readonly size: number;
+  /** In ms. */
+  readonly modifiedAt: number;
+}
+
+export interface FileReading {
+  size: number;
+  read(offset: number, length: number): Promise<Uint8Array>;
+  close(): void;
+}
+
+/** The file is there only after `finish`. */
+export interface FileWriting {
+  /** The bytes may be used again once this has ended. */
+  append(bytes: Uint8Array): Promise<void>;
+  finish(): Promise<void>;
+  /** Gives it up and leaves nothing behind. */
+  cancel(): void;
+}
+
+export interface FileTransfer {
+  /** Posts the bare bytes. Whatever the service answers is a result; it fails only where no answer came. */
+  upload(
+    place: FilePlace,
+    url: string,
+    headers: Record<string, string>,
+    onProgress?: (sent: number, total: number) => void,
+  ): Promise<{ status: number; body: string }>;
+  /** Fails unless the answer is a success. */
+  download(url: string, headers: Record<string, string>, to: FilePlace): Promise<void>;
+}
+
+/** The copies that picture views keep of what they have shown from the network. */
+export interface PictureCache {
+  forget(address: string): Promise<void>;
+  clear(): Promise<void>;
+}
+
+/** Ends the name of a file that is being written; a crash may leave it behind. */
+export const UNFINISHED = ".part";
+/** Ends the name of a file that is of use only while another one is made of it. */
+export const DOWNLOADED = ".download";
+
+export function isWorkFile(name: string): boolean {
+  return name.endsWith(UNFINISHED) || name.endsWith(DOWNLOADED);
+}

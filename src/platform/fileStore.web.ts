@@ -1,0 +1,228 @@
+import { type FilePlace, type FileStore, isWorkFile } from "./fileContracts";
+
+/**
+ * The browser's private file system answers only with promises, but the app asks for files while it draws. So the
+ * list of files is kept in memory, and everything is written to disk a little later. There a content has a name of
+ * its own and never changes: moving and copying files only changes the list, which `localStorage` keeps.
+ */
+interface StoredFile {
+  content: Content;
+  modifiedAt: number;
+  /** Where views find it; made when the first one asks. */
+  url?: string;
+}
+
+interface Content {
+  id: string;
+  blob: Blob;
+  /** Until this has ended, `blob` is empty. */
+  loaded: Promise<unknown>;
+  isSaved: boolean;
+}
+
+const FOLDER = "files";
+const LISTED_AS = "file:";
+/** Pieces of a file being written go to the browser at this size: it keeps them outside the page's memory. */
+const PIECE_BYTES = 4 * 1024 * 1024;
+
+const files = new Map<FilePlace, StoredFile>();
+const placesByUrl = new Map<string, FilePlace>();
+let folder: FileSystemDirectoryHandle | null = null;
+let lastWrite: Promise<unknown> = Promise.resolve();
+
+/** Before anything asks for a file, and in one tab only. Where nothing can be stored, files last as long as the page. */
+export async function loadFiles() {
+  try {
+    const root = await navigator.storage.getDirectory();
+    folder = await root.getDirectoryHandle(FOLDER, { create: true });
+    const contents = await savedContents(folder);
+    const unlisted = new Set(contents.keys());
+    for (const key of Object.keys(localStorage).filter((key) => key.startsWith(LISTED_AS))) {
+      const { id, modifiedAt } = JSON.parse(localStorage.getItem(key) ?? "{}");
+      const content = contents.get(id);
+      if (content) files.set(key.slice(LISTED_AS.length), { content, modifiedAt });
+      else localStorage.removeItem(key);
+      unlisted.delete(id);
+    }
+    for (const id of unlisted) removeSaved(id);
+  } catch {
+    folder = null;
+  }
+}
+
+export const fileStore: FileStore = {
+  addressOf(place) {
+    const file = files.get(place);
+    if (!file) return place;
+    if (!file.url) setUrl(place, file, URL.createObjectURL(file.content.blob));
+    return file.url ?? place;
+  },
+  ownPlace,
+  isTemporary(place) {
+    const own = ownPlace(place);
+    return own ? own.startsWith("cache/") : place.startsWith("blob:");
+  },
+
+  size: (place) => fileAt(place)?.content.blob.size ?? null,
+  list: (path) =>
+    placesBelow(path).map((place) => {
+      const { content, modifiedAt } = files.get(place)!;
+      return { name: place.slice(path.length + 1), size: content.blob.size, modifiedAt };
+    }),
+
+  copy: (from, to) => put(to, { content: contentAt(from), modifiedAt: Date.now() }),
+  move(from, to) {
+    const own = ownPlace(from);
+    // What a picker handed out keeps its address, so views go on showing it.
+    const file = fileAt(from) ?? { content: contentAt(from), modifiedAt: Date.now(), url: from };
+    if (own) {
+      files.delete(own);
+      localStorage.removeItem(LISTED_AS + own);
+    }
+    put(to, file);
+  },
+  delete(place) {
+    const own = ownPlace(place);
+    if (!own) URL.revokeObjectURL(place);
+    else for (const gone of [own, ...placesBelow(own)]) remove(gone);
+  },
+
+  async read(place) {
+    const blob = await blobAt(place);
+    return {
+      size: blob.size,
+      read: async (offset, length) => new Uint8Array(await blob.slice(offset, offset + length).arrayBuffer()),
+      close() {},
+    };
+  },
+
+  async write(place) {
+    let pieces: BlobPart[] = [];
+    let heldBytes = 0;
+    return {
+      async append(bytes) {
+        pieces.push(new Uint8Array(bytes));
+        heldBytes += bytes.length;
+        if (heldBytes < PIECE_BYTES) return;
+        pieces = [new Blob(pieces)];
+        heldBytes = 0;
+      },
+      finish: async () => putBlob(place, new Blob(pieces)),
+      cancel() {
+        pieces = [];
+      },
+    };
+  },
+};
+
+export async function blobAt(place: FilePlace): Promise<Blob> {
+  const content = contentAt(place);
+  await content.loaded;
+  return content.blob;
+}
+
+export function putBlob(place: FilePlace, blob: Blob) {
+  put(place, { content: { ...newContent(), blob }, modifiedAt: Date.now() });
+}
+
+function ownPlace(place: FilePlace): FilePlace | null {
+  return placesByUrl.get(place) ?? (/^(documents|cache)\//.test(place) ? place : null);
+}
+
+function fileAt(place: FilePlace) {
+  return files.get(ownPlace(place) ?? place);
+}
+
+function placesBelow(path: FilePlace) {
+  return [...files.keys()].filter((place) => place.startsWith(`${path}/`));
+}
+
+function placesOf(content: Content) {
+  return [...files].filter(([, file]) => file.content === content).map(([place]) => place);
+}
+
+function newContent(): Content {
+  return { id: crypto.randomUUID(), blob: new Blob(), loaded: Promise.resolve(), isSaved: false };
+}
+
+function contentAt(place: FilePlace): Content {
+  const file = fileAt(place);
+  if (file) return file.content;
+  // Pickers and the camera hand out no files, but addresses of what the page holds in memory.
+  if (!/^(blob|data):/.test(place)) throw new Error("There is no such file");
+  const content = newContent();
+  content.loaded = fetch(place)
+    .then((answer) => answer.blob())
+    .then((blob) => {
+      content.blob = blob;
+    });
+  content.loaded.catch(() => {}); // told to whoever reads it
+  return content;
+}
+
+function put(place: FilePlace, file: StoredFile) {
+  remove(place);
+  files.set(place, file);
+  if (file.url) setUrl(place, file, file.url);
+  if (file.content.isSaved) enlist(place, file);
+  else if (!isWorkFile(place)) inTurn(() => save(file.content));
+}
+
+function remove(place: FilePlace) {
+  const file = files.get(place);
+  if (!file) return;
+  files.delete(place);
+  localStorage.removeItem(LISTED_AS + place);
+  if (file.url) {
+    placesByUrl.delete(file.url);
+    URL.revokeObjectURL(file.url);
+  }
+  if (placesOf(file.content).length === 0) removeSaved(file.content.id);
+}
+
+function setUrl(place: FilePlace, file: StoredFile, url: string) {
+  file.url = url;
+  placesByUrl.set(url, place);
+}
+
+function enlist(place: FilePlace, { content, modifiedAt }: StoredFile) {
+  try {
+    localStorage.setItem(LISTED_AS + place, JSON.stringify({ id: content.id, modifiedAt }));
+  } catch {
+    // The list is full: this file lasts as long as the page.
+  }
+}
+
+async function save(content: Content) {
+  await content.loaded;
+  if (!folder || content.isSaved || placesOf(content).length === 0) return;
+  const handle = await folder.getFileHandle(content.id, { create: true });
+  const writable = await handle.createWritable();
+  await writable.write(content.blob);
+  await writable.close();
+  content.blob = await handle.getFile(); // the one in memory can go
+  content.isSaved = true;
+  for (const place of placesOf(content)) enlist(place, files.get(place)!);
+}
+
+function removeSaved(id: string) {
+  inTurn(async () => folder?.removeEntry(id));
+}
+
+/** A failure costs the file its place on disk, or leaves it there until the next start. */
+function inTurn(write: () => Promise<unknown>) {
+  lastWrite = lastWrite.then(write).catch(() => {});
+}
+
+async function savedContents(from: FileSystemDirectoryHandle) {
+  const reading: Promise<[string, Content]>[] = [];
+  for await (const handle of from.values()) {
+    if (handle.kind === "file") reading.push(savedContent(handle as FileSystemFileHandle));
+  }
+  return new Map(await Promise.all(reading));
+}
+
+async function savedContent(handle: FileSystemFileHandle): Promise<[string, Content]> {
+  const blob = await handle.getFile();
+  return [handle.name, { id: handle.name, blob, loaded: Promise.resolve(), isSaved: true }];
+}

@@ -1,0 +1,20 @@
+import { openAsBlob } from "node:fs";
+import type { FileTransfer } from "./fileContracts";
+import { fileStore, pathAt } from "./fileStore";
+
+export const fileTransfer: FileTransfer = {
+  async upload(place, url, headers, onProgress) {
+    const file = await openAsBlob(pathAt(place));
+    const answer = await fetch(url, { method: "POST", headers, body: file });
+    onProgress?.(file.size, file.size);
+    return { status: answer.status, body: await answer.text() };
+  },
+
+  async download(url, headers, to) {
+    const answer = await fetch(url, { headers });
+    if (!answer.ok) throw new Error(`Download failed: HTTP ${answer.status}`);
+    const file = await fileStore.write(to);
+    await file.append(new Uint8Array(await answer.arrayBuffer()));
+    await file.finish();
+  },
+};

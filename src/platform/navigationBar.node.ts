@@ -1,0 +1,4 @@
+import type { NavigationBar } from "./contracts";
+
+/** Tests watch this. */
+export const navigationBar: NavigationBar = { setStyle() {} };

@@ -1,0 +1,3 @@
+import type { Network } from "./contracts";
+
+export const network: Network = { onConnected: () => () => {} };

@@ -1,0 +1,7 @@
+import type { Passkeys } from "./contracts";
+
+export const passkeys: Passkeys = {
+  isSupported: () => false,
+  get: async () => null,
+  create: async () => null,
+};

@@ -1,0 +1,2 @@
+/** Tests put their own in its place. */
+export async function restartApp() {}

@@ -1,0 +1,7 @@
+import type { ScreenCapture } from "./contracts";
+
+/** Tests watch these. */
+export const screenCapture: ScreenCapture = {
+  prevent: async () => {},
+  allow: async () => {},
+};

@@ -1,0 +1,7 @@
+import { allowScreenCaptureAsync, preventScreenCaptureAsync } from "expo-screen-capture";
+import type { ScreenCapture } from "./contracts";
+
+export const screenCapture: ScreenCapture = {
+  prevent: preventScreenCaptureAsync,
+  allow: allowScreenCaptureAsync,
+};

@@ -1,0 +1,7 @@
+import type { ScreenCapture } from "./contracts";
+
+/** A page cannot blank screenshots. */
+export const screenCapture: ScreenCapture = {
+  prevent: async () => {},
+  allow: async () => {},
+};

@@ -1,0 +1,3 @@
+import type { ScrollSidewaysByWheel } from "./contracts";
+
+export const scrollSidewaysByWheel: ScrollSidewaysByWheel = () => () => {}; // fingers do it

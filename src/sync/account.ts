@@ -1,0 +1,30 @@
+import type { E2ee } from "../crypto/core";
+import type { MediaRef } from "../media-pipeline/contentMedia";
+import { HeldChanges } from "./heldChanges";
+
+/** What the appliers know of the account whose database they write. Tests hold those of several phones at once. */
+export interface SyncAccount {
+  readonly meId: string;
+  /** The phone's own time, in milliseconds. */
+  now(): number;
+  readonly e2ee: Pick<
+    E2ee,
+    "openContent" | "receiveSealedReaction" | "markEncrypted" | "forgetPlan" | "retireOwnKeys"
+  >;
+  readonly heldChanges: HeldChanges;
+  /** Messages that clears took away, until `takeCleared` hands them on. */
+  cleared: ClearedMessages;
+}
+
+export interface ClearedMessages {
+  ids: string[];
+  files: MediaRef[];
+}
+
+export function createSyncAccount(
+  meId: string,
+  e2ee: SyncAccount["e2ee"],
+  now: () => number = Date.now,
+): SyncAccount {
+  return { meId, now, e2ee, heldChanges: new HeldChanges(), cleared: { ids: [], files: [] } };
+}

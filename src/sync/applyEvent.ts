@@ -1,0 +1,220 @@
+import { and, eq, sql } from "drizzle-orm";
+import type { SQLiteUpdateSetSource } from "drizzle-orm/sqlite-core";
+import { dropSealedReaction, hideReaction } from "../crypto/sealedReactions";
+import { oneOf } from "../db/batches";
+import { chatSettings } from "../db/chatRights";
+import type { AppDatabase } from "../db/handle";
+import { conversationMembers, conversations, pins } from "../db/schema/chats";
+import { liveShares, planExpenses, planItems } from "../db/schema/places";
+import { scheduledMessages } from "../db/schema/queues";
+import { applyViewOnceOpened } from "../media-pipeline/viewOnceOpens";
+import type { ConversationEvent } from "../model/events";
+import type { ServerFrame } from "../model/serverFrames";
+import type { SyncAccount } from "./account";
+import { applyDeletion, applyEdits } from "./applyEdits";
+import { removeLiveShare } from "./applyLocations";
+import { addReactions, bumpConversationStats, upsertMessages } from "./applyMessages";
+import { applyExpense, applyPlan, applyPlanItem, removePlan } from "./applyPlans";
+import { writeNotice } from "./notices";
+import { msOr } from "./times";
+
+export type EventResult = "applied" | "gap" | "unknown" | "duplicate";
+
+type EventsPage = Pick<Extract<ServerFrame, { type: "events" }>, "conversationId" | "events">;
+type Event<Type extends ConversationEvent["type"]> = Extract<ConversationEvent, { type: Type }>;
+
+export function applyEvent(db: AppDatabase, event: ConversationEvent, account: SyncAccount): EventResult {
+  const cursor = cursorOf(db, event.conversationId);
+  if (cursor === null) return "unknown";
+  if (event.seq <= cursor) return "duplicate";
+  if (event.seq > cursor + 1) return "gap";
+  applyInOrder(db, [event], account);
+  return "applied";
+}
+
+/** Applies the page up to the first gap. */
+export function applyEventsPage(db: AppDatabase, page: EventsPage, account: SyncAccount) {
+  const cursor = cursorOf(db, page.conversationId);
+  if (cursor === null) return { applied: 0, gap: false };
+  const due: ConversationEvent[] = [];
+  let gap = false;
+  for (const event of page.events) {
+    const next = cursor + due.length + 1;
+    if (event.seq === next) due.push(event);
+    else if (event.seq > next) {
+      gap = true;
+      break;
+    }
+  }
+  if (due.length > 0) applyInOrder(db, due, account);
+  return { applied: due.length, gap };
+}
+
+function cursorOf(db: AppDatabase, conversationId: string): number | null {
+  const chat = db
+    .select({ cursorSeq: conversations.cursorSeq })
+    .from(conversations)
+    .where(eq(conversations.id, conversationId))
+    .get();
+  return chat?.cursorSeq ?? null;
+}
+
+/** One transaction for all of them, since each takes about as long as an event. */
+function applyInOrder(db: AppDatabase, events: ConversationEvent[], account: SyncAccount) {
+  try {
+    account.heldChanges.restoredOnFailure(() => db.transaction((tx) => applyAll(tx, events, account)));
+  } catch (error) {
+    if (events.length === 1) throw error;
+    // Those before the one that can't be applied must not wait for it.
+    for (const event of events) applyInOrder(db, [event], account);
+  }
+}
+
+function applyAll(db: AppDatabase, events: ConversationEvent[], account: SyncAccount) {
+  // Messages and their edits go first, all at once: whatever else the page says of one comes later in it.
+  addMessages(db, ofType(events, "message.new"), account);
+  applyEdits(db, ofType(events, "message.edited"), account);
+
+  let added: Event<"reaction.added">[] = [];
+  for (const event of events) {
+    if (event.type === "reaction.added") {
+      added.push(event);
+      continue;
+    }
+    if (event.type === "reaction.removed" || event.type === "message.deleted") {
+      addReactions(db, added, account.now());
+      added = [];
+    }
+    applyChange(db, event, account);
+    writeNotice(db, event, account.now());
+  }
+  addReactions(db, added, account.now());
+
+  const { conversationId, seq } = events.at(-1)!;
+  updateChat(db, conversationId, { cursorSeq: seq, lastSeq: sql`max(${conversations.lastSeq}, ${seq})` });
+}
+
+function addMessages(db: AppDatabase, events: Event<"message.new">[], account: SyncAccount) {
+  const [first] = events;
+  if (!first) return;
+  const arrived = events.map(({ message }) => message);
+  upsertMessages(db, arrived, account);
+  const newestAt = Math.max(...arrived.map(({ createdAt }) => msOr(createdAt, account.now())));
+  bumpConversationStats(db, [{ conversationId: first.conversationId, seq: first.seq, at: newestAt }]);
+
+  const own = arrived.filter(({ senderId }) => senderId === account.meId).map(({ id }) => id);
+  if (own.length > 0) db.delete(scheduledMessages).where(oneOf(scheduledMessages.id, own)).run();
+}
+
+function ofType<Type extends ConversationEvent["type"]>(events: ConversationEvent[], type: Type) {
+  return events.filter((event): event is Event<Type> => event.type === type);
+}
+
+function applyChange(db: AppDatabase, event: ConversationEvent, account: SyncAccount) {
+  const { conversationId } = event;
+  const at = msOr(event.createdAt, account.now());
+  switch (event.type) {
+    case "message.deleted":
+      return applyDeletion(db, event, account);
+    case "message.pinned": {
+      const { messageId, actorId } = event;
+      const pin = { messageId, conversationId, pinnedBy: actorId, pinnedAt: at };
+      return void db.insert(pins).values(pin).onConflictDoNothing().run();
+    }
+    case "message.unpinned":
+      return void db.delete(pins).where(eq(pins.messageId, event.messageId)).run();
+    case "message.opened":
+      return applyViewOnceOpened(db, event, account.meId, account.now());
+
+    case "reaction.removed":
+      return hideReaction(db, event.messageId, event.userId, event.emoji);
+    case "reaction.sealed.added": {
+      const { reactionId: id, messageId, userId, sealed } = event;
+      const reaction = { id, conversationId, messageId, userId, sealed, createdAt: at };
+      return account.e2ee.receiveSealedReaction(db, reaction);
+    }
+    case "reaction.sealed.removed":
+      return dropSealedReaction(db, event.reactionId, event.userId);
+
+    case "member.added":
+      return addMember(db, event, at, account);
+    case "member.left":
+      return removeMember(db, event, at, account);
+    case "member.role":
+      return updateMember(db, event, { role: event.role });
+
+    case "conversation.renamed":
+      return updateChat(db, conversationId, { name: event.name });
+    case "conversation.expiry":
+      return updateChat(db, conversationId, { expireSeconds: event.expireSeconds });
+    case "conversation.posting":
+      return updateChat(db, conversationId, { postMessages: event.who });
+    case "conversation.permission": {
+      const { permissions } = chatSettings(db, conversationId);
+      return updateChat(db, conversationId, {
+        permissions: { ...permissions, [event.permission]: event.value },
+      });
+    }
+
+    case "plan.saved":
+      return applyPlan(db, event.plan);
+    case "plan.deleted":
+      return removePlan(db, event.planId);
+    case "expense.saved":
+      return applyExpense(db, event.expense);
+    case "expense.deleted":
+      return void db.delete(planExpenses).where(eq(planExpenses.id, event.expenseId)).run();
+    case "checklist.saved":
+      return applyPlanItem(db, event.item);
+    case "checklist.deleted":
+      return void db.delete(planItems).where(eq(planItems.id, event.itemId)).run();
+  }
+}
+
+function addMember(db: AppDatabase, event: Event<"member.added">, at: number, account: SyncAccount) {
+  const { conversationId, userId, history } = event;
+  account.e2ee.forgetPlan(conversationId);
+  db.insert(conversationMembers)
+    .values({ conversationId, userId, joinedAt: at, readSeq: 0 })
+    .onConflictDoUpdate({
+      target: [conversationMembers.conversationId, conversationMembers.userId],
+      set: { leftAt: null, joinedAt: at },
+    })
+    .run();
+  if (userId !== account.meId) return;
+  updateChat(db, conversationId, {
+    left: false,
+    arrivedAt: sql`iif(${conversations.left}, ${account.now()}, ${conversations.arrivedAt})`,
+    ...(history && { historyComplete: false }),
+  });
+}
+
+function removeMember(db: AppDatabase, event: Event<"member.left">, at: number, account: SyncAccount) {
+  const { conversationId, userId } = event;
+  account.e2ee.retireOwnKeys(db, conversationId);
+  updateMember(db, event, { leftAt: at, role: "member" });
+  if (userId !== account.meId) return removeLiveShare(db, userId, conversationId);
+  updateChat(db, conversationId, { left: true });
+  db.delete(liveShares).where(eq(liveShares.conversationId, conversationId)).run();
+}
+
+function updateMember(
+  db: AppDatabase,
+  { conversationId, userId }: { conversationId: string; userId: string },
+  changes: Partial<typeof conversationMembers.$inferSelect>,
+) {
+  db.update(conversationMembers)
+    .set(changes)
+    .where(
+      and(eq(conversationMembers.conversationId, conversationId), eq(conversationMembers.userId, userId)),
+    )
+    .run();
+}
+
+function updateChat(
+  db: AppDatabase,
+  conversationId: string,
+  changes: SQLiteUpdateSetSource<typeof conversations>,
+) {
+  db.update(conversations).set(changes).where(eq(conversations.id, conversationId)).run();
+}

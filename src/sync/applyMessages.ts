@@ -1,0 +1,228 @@
+import { eq, sql } from "drizzle-orm";
+import { oneOf } from "../db/batches";
+import type { AppDatabase } from "../db/handle";
+import { conversationMembers, conversations, messages, reactions } from "../db/schema/chats";
+import { restoredMarks } from "../db/schema/encryption";
+import { kv } from "../db/schema/queues";
+import { ftsUpdate, searchableText } from "../db/search";
+import { writeRows } from "../db/writeRows";
+import type { HistoryPage } from "../foundation/endpoints";
+import { isJsonObject, type OpaqueContent } from "../model/content";
+import { isWipedContent } from "../model/keys";
+import type { ServerFrame } from "../model/serverFrames";
+import { type MessageView, type ReactionView, SealedReactionView } from "../model/views";
+import type { SyncAccount } from "./account";
+import { applyHeldChange, messagesWithOwnEdit } from "./applyEdits";
+import { type MessageCopy, mergeMessage, wasOpened } from "./mergeMessage";
+import { msOr, msOrNull } from "./times";
+
+type Receipt = Omit<Extract<ServerFrame, { type: "receipt" }>, "type">;
+
+const KEPT_PREFIX = "kept:";
+const READABLE = {
+  editedAt: null,
+  deletedAt: null,
+  encrypted: false,
+  undecryptable: false,
+  hiddenLocally: false,
+};
+
+export function upsertMessage(db: AppDatabase, message: MessageView, account: SyncAccount) {
+  upsertMessages(db, [message], account);
+}
+
+/** A page at a time: whatever its messages need to know is read once for all of them. */
+export function upsertMessages(db: AppDatabase, arrived: MessageView[], account: SyncAccount) {
+  const chats = chatsOf(db, arrived);
+  const shown = arrived.filter(
+    ({ conversationId, seq }) => seq > (chats.get(conversationId)?.clearedSeq ?? 0),
+  );
+  if (shown.length === 0) return;
+
+  const now = account.now();
+  const copies = copiesOf(db, shown);
+  const added = shown.filter(({ id }) => !copies.has(id));
+  const marks = takeMarks(db, added);
+  for (const [id, content] of takeKeptContents(db, added)) copies.set(id, { ...READABLE, content });
+  const ownEdits = messagesWithOwnEdit(db);
+  const sealedSince = new Map<string, number>();
+  const bodies = new Map<string, string | null>();
+
+  const rows = shown.map((message) => {
+    const { id, conversationId, senderId, seq, kind, replyToId } = message;
+    const mark = marks.get(id);
+    const stored = copies.get(id);
+    const opened = stored && wasOpened(message, stored) ? stored : account.e2ee.openContent(db, message);
+    const merged = mergeMessage(message, opened, stored, ownEdits.has(id), now);
+    merged.hiddenLocally ||= mark?.hidden ?? false;
+    copies.set(id, merged); // should the page hold it twice
+
+    const serverTs = msOr(message.createdAt, now);
+    if (opened.encrypted) {
+      sealedSince.set(conversationId, Math.min(serverTs, sealedSince.get(conversationId) ?? serverTs));
+    }
+    const isFound = !merged.hiddenLocally && !merged.undecryptable && merged.deletedAt === null;
+    bodies.set(id, isFound ? searchableText(kind, merged.content) : null);
+    return {
+      ...{ id, conversationId, senderId, seq, kind, replyToId, serverTs, ...merged },
+      clientTs: message.clientTs ? msOr(message.clientTs, now) : serverTs,
+      expiresAt: msOrNull(message.expiresAt),
+      status: "sent" as const,
+      starredAt: mark?.starredAt ?? null,
+    };
+  });
+
+  writeRows(db, messages, rows, {
+    key: ["id"],
+    keep: ["conversationId", "senderId", "replyToId", "clientTs", "starredAt"],
+  });
+  ftsUpdate(db, bodies);
+  for (const [id, since] of sealedSince) {
+    if (since < (chats.get(id)?.e2eeSince ?? Infinity)) account.e2ee.markEncrypted(db, id, since);
+  }
+  for (const { id } of shown) applyHeldChange(db, id, account);
+}
+
+/** One page of what came before the messages stored so far. */
+export function applyHistoryPage(
+  db: AppDatabase,
+  conversationId: string,
+  page: HistoryPage,
+  account: SyncAccount,
+) {
+  const write = (tx: AppDatabase) => {
+    const now = account.now();
+    upsertMessages(tx, page.messages, account);
+    addReactions(tx, page.reactions, now);
+    for (const entry of page.sealedReactions ?? []) {
+      const reaction = SealedReactionView.safeParse(entry).data;
+      if (!reaction) continue;
+      const createdAt = msOr(reaction.createdAt, now);
+      account.e2ee.receiveSealedReaction(tx, { ...reaction, conversationId, createdAt });
+    }
+
+    const [first] = page.messages;
+    if (first) bumpConversationStats(tx, [{ conversationId, seq: first.seq, at: null }]);
+    if (!page.hasMore) {
+      tx.update(conversations)
+        .set({ historyComplete: true })
+        .where(eq(conversations.id, conversationId))
+        .run();
+    }
+  };
+  account.heldChanges.restoredOnFailure(() => db.transaction(write));
+}
+
+export function addReactions(db: AppDatabase, list: ReactionView[], now: number) {
+  const rows = list.map(({ messageId, userId, emoji, createdAt }) => ({
+    ...{ messageId, userId, emoji },
+    createdAt: msOr(createdAt, now),
+  }));
+  writeRows(db, reactions, rows, { key: ["messageId", "userId", "emoji"], keep: ["createdAt"] });
+}
+
+/** Widens what is known of each chat by one of its messages. `at` null: the chat keeps its place in the list. */
+export function bumpConversationStats(
+  db: AppDatabase,
+  seen: { conversationId: string; seq: number; at: number | null }[],
+) {
+  const values = seen.map(({ conversationId, seq, at }) => [conversationId, seq, at]);
+  db.run(sql`
+    update conversations set
+      last_seq = max(last_seq, seen.seq),
+      oldest_seq = min(coalesce(oldest_seq, seen.seq), seen.seq),
+      last_message_at = coalesce(max(coalesce(last_message_at, 0), seen.at), last_message_at)
+    from (
+      select value ->> 0 as id, value ->> 1 as seq, value ->> 2 as at from json_each(${JSON.stringify(values)})
+    ) as seen
+    where conversations.id = seen.id and (
+      last_seq < seen.seq or oldest_seq is null or oldest_seq > seen.seq or coalesce(last_message_at, 0) < seen.at
+    )`);
+}
+
+export function applyReceipt(db: AppDatabase, receipt: Receipt, meId: string) {
+  const { conversationId, userId, deliveredSeq, readSeq } = receipt;
+  db.transaction((tx) => {
+    tx.update(conversationMembers)
+      .set({
+        deliveredSeq: sql`max(${conversationMembers.deliveredSeq}, ${deliveredSeq})`,
+        ...(readSeq !== null && {
+          readSeq: sql`max(coalesce(${conversationMembers.readSeq}, 0), ${readSeq})`,
+        }),
+      })
+      .where(
+        sql`${conversationMembers.conversationId} = ${conversationId} and ${conversationMembers.userId} = ${userId}`,
+      )
+      .run();
+    if (userId !== meId || readSeq === null) return;
+    tx.update(conversations)
+      .set({ myReadSeq: sql`max(${conversations.myReadSeq}, ${readSeq})` })
+      .where(eq(conversations.id, conversationId))
+      .run();
+  });
+}
+
+/** The content kept for a message in case that the service no longer has it; each is given out once. */
+export function takeKept(db: AppDatabase, messageId: string): OpaqueContent | null {
+  const [entry] = db
+    .delete(kv)
+    .where(eq(kv.key, KEPT_PREFIX + messageId))
+    .returning()
+    .all();
+  try {
+    const content: unknown = JSON.parse(entry?.value ?? "null");
+    return isJsonObject(content) ? content : null;
+  } catch {
+    return null;
+  }
+}
+
+function chatsOf(db: AppDatabase, list: MessageView[]) {
+  const { id, clearedSeq, e2eeSince } = conversations;
+  const ids = [...new Set(list.map(({ conversationId }) => conversationId))];
+  const chats = db.select({ id, clearedSeq, e2eeSince }).from(conversations).where(oneOf(id, ids)).all();
+  return new Map(chats.map((chat) => [chat.id, chat]));
+}
+
+function copiesOf(db: AppDatabase, list: MessageView[]): Map<string, MessageCopy> {
+  const stored = db
+    .select({
+      id: messages.id,
+      content: messages.content,
+      editedAt: messages.editedAt,
+      deletedAt: messages.deletedAt,
+      encrypted: messages.encrypted,
+      undecryptable: messages.undecryptable,
+      hiddenLocally: messages.hiddenLocally,
+    })
+    .from(messages)
+    .where(oneOf(messages.id, idsOf(list)))
+    .all();
+  return new Map(stored.map(({ id, ...copy }) => [id, copy]));
+}
+
+/** The star and the hidden mark that the key backup had for messages not yet here. */
+function takeMarks(db: AppDatabase, added: MessageView[]) {
+  if (added.length === 0) return new Map<string, never>();
+  const marks = db
+    .delete(restoredMarks)
+    .where(oneOf(restoredMarks.messageId, idsOf(added)))
+    .returning()
+    .all();
+  return new Map(marks.map((mark) => [mark.messageId, mark]));
+}
+
+/** For those that the service sends wiped. What was kept for the others is no longer needed. */
+function takeKeptContents(db: AppDatabase, added: MessageView[]): [string, OpaqueContent][] {
+  const keys = added.map(({ id }) => KEPT_PREFIX + id);
+  const found = db.select({ key: kv.key }).from(kv).where(oneOf(kv.key, keys)).all();
+  const foundKeys = new Set(found.map(({ key }) => key));
+  return added.flatMap(({ id, content }) => {
+    const kept = foundKeys.has(KEPT_PREFIX + id) ? takeKept(db, id) : null;
+    return kept && isWipedContent(content) ? [[id, kept] as const] : [];
+  });
+}
+
+function idsOf(list: MessageView[]): string[] {
+  return list.map(({ id }) => id);
+}

@@ -1,0 +1,50 @@
+import { and, eq, gte, isNull, lt, not, or } from "drizzle-orm";
+import { oneOf } from "../db/batches";
+import type { AppDatabase } from "../db/handle";
+import { conversations } from "../db/schema/chats";
+import { liveShares, moments } from "../db/schema/places";
+import type { Snapshot } from "../model/views";
+import type { SyncAccount } from "./account";
+import { applyConversationViews } from "./applyConversations";
+import { applyLiveShares, applyLocations } from "./applyLocations";
+import { applyMoments } from "./applyMoments";
+import { applyBlocks, applyUsers } from "./applyUsers";
+import { msOr } from "./times";
+
+/** `helloAt`: when the "hello" was sent that this answers, by the phone's clock. */
+export function applySnapshot(db: AppDatabase, snapshot: Snapshot, account: SyncAccount, helloAt?: number) {
+  const { meId } = account;
+  const builtAt = msOr(snapshot.serverTime, Number.MAX_SAFE_INTEGER);
+  const write = (tx: AppDatabase) => {
+    applyUsers(tx, [...snapshot.users, snapshot.me], account.now());
+    applyBlocks(tx, snapshot.blockedUserIds);
+    applyConversationViews(tx, snapshot.conversations, account);
+    markOthersLeft(tx, snapshot, helloAt);
+    applyLocations(tx, snapshot.locations);
+    // What was started here while the snapshot was on its way is not in it yet.
+    applyMoments(tx, snapshot.moments, and(eq(moments.userId, meId), gte(moments.createdAt, builtAt)));
+    applyLiveShares(
+      tx,
+      snapshot.liveShares,
+      and(eq(liveShares.userId, meId), gte(liveShares.startedAt, builtAt)),
+    );
+  };
+  account.heldChanges.restoredOnFailure(() => db.transaction(write));
+}
+
+/** A chat that came after the "hello" is missing for that reason alone. */
+function markOthersLeft(
+  db: AppDatabase,
+  { conversations: listed }: Snapshot,
+  helloAt = Number.MAX_SAFE_INTEGER,
+) {
+  const isListed = oneOf(
+    conversations.id,
+    listed.map(({ id }) => id),
+  );
+  const wasHere = or(isNull(conversations.arrivedAt), lt(conversations.arrivedAt, helloAt));
+  db.update(conversations)
+    .set({ left: true })
+    .where(and(eq(conversations.left, false), not(isListed), wasHere))
+    .run();
+}

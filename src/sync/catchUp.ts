@@ -1,0 +1,253 @@
+import { eq } from "drizzle-orm";
+import { conversations } from "../db/schema/chats";
+import type { ConversationEvent } from "../model/events";
+import { LIMITS } from "../model/limits";
+import type { EventsPage } from "../model/serverFrames";
+import type { ConversationView, Snapshot } from "../model/views";
+import { applyConversationView, noteMemberAdded, resetConversation, rollBack } from "./applyConversations";
+import { applyEvent, applyEventsPage } from "./applyEvent";
+import { applySnapshot } from "./applySnapshot";
+import type { Timer } from "./clock";
+import type { SyncContext } from "./dependencies";
+import { watchMedia } from "./goneMedia";
+import type { History } from "./history";
+
+const HELLO_AGAIN_MS = 500;
+const ASK_AGAIN_MS = 10_000;
+const MAX_EARLY_EVENTS = 20;
+/** Screens draw between two slices of a long page. */
+const SLICE_MS = 6;
+
+type MemberAdded = Extract<ConversationEvent, { type: "member.added" }>;
+
+interface Hello {
+  sentAt: number;
+  cursors: Map<string, number>;
+}
+
+/**
+ * Brings every chat up to date after a connection opens, and keeps it so: its events are applied by their numbers,
+ * and what is missing in between is fetched.
+ */
+export class CatchUp {
+  /** Sent on this connection and not answered yet, oldest first. */
+  private hellos: Hello[] = [];
+  private helloTimer: Timer | null = null;
+  /** Who joined chats that this phone doesn't hold yet. */
+  private readonly early = new Map<string, MemberAdded[]>();
+  /** The last question for events of each chat. */
+  private readonly asked = new Map<string, { afterSeq: number; at: number }>();
+  private readonly toAskAgain = new Map<string, number>();
+  private askAgainTimer: Timer | null = null;
+  private sliceSize = 16;
+
+  constructor(
+    private readonly context: SyncContext,
+    private readonly history: History,
+  ) {}
+
+  /** Tells the service how far each chat has come here. It answers with a snapshot and all that was missed. */
+  sayHello() {
+    const { db, transport, appVersion, clock } = this.context;
+    const cursors = db
+      .select({ conversationId: conversations.id, seq: conversations.cursorSeq })
+      .from(conversations);
+    const sent = cursors.all();
+    const hello = {
+      sentAt: clock.now(),
+      cursors: new Map(sent.map(({ conversationId, seq }) => [conversationId, seq])),
+    };
+    this.hellos.push(hello);
+    if (!transport.send({ type: "hello", appVersion, cursors: sent, confirmsRings: true })) this.hellos.pop();
+  }
+
+  /** What was asked on a lost connection is never answered. */
+  forgetQuestions() {
+    this.hellos = [];
+    this.asked.clear();
+  }
+
+  stop() {
+    this.context.clock.clearTimeout(this.helloTimer);
+    this.context.clock.clearTimeout(this.askAgainTimer);
+    this.early.clear();
+    this.forgetQuestions();
+  }
+
+  takeSnapshot(snapshot: Snapshot) {
+    const { db, account, onCallsSnapshot, onPresence } = this.context;
+    const lastMessages = snapshot.conversations.flatMap(({ lastMessage }) => lastMessage ?? []);
+    const forgetGone = watchMedia(
+      this.context,
+      lastMessages.filter(({ deletedAt }) => deletedAt !== null).map(({ id }) => id),
+    );
+    const hello = this.hellos.shift();
+    const wentBack = snapshot.conversations.filter(
+      ({ id, lastSeq }) => (hello?.cursors.get(id) ?? 0) > lastSeq,
+    );
+
+    applySnapshot(db, snapshot, account, hello?.sentAt);
+    forgetGone();
+    for (const { id, lastSeq } of wentBack) {
+      rollBack(db, id, lastSeq);
+      this.reloadHistory(id, lastSeq);
+    }
+    this.applyEarly(true);
+    onCallsSnapshot?.(snapshot.calls);
+    onPresence?.(snapshot.presence, true);
+  }
+
+  async takePage(page: EventsPage) {
+    const { conversationId, events } = page;
+    if (page.resync) {
+      const cursor = this.chat(conversationId)?.cursorSeq ?? 0;
+      resetConversation(this.context.db, conversationId);
+      this.reloadHistory(conversationId, cursor);
+      return;
+    }
+    const forgetGone = watchMedia(this.context, events.flatMap(idOfLosing));
+    const hasGap = await this.applyInSlices(page);
+    if (this.context.isStopped()) return;
+    forgetGone();
+    for (const event of events) this.report(event);
+
+    const chat = this.chat(conversationId);
+    if (!chat) return;
+    this.ack(conversationId, chat.cursorSeq);
+    if (hasGap || page.hasMore) this.fetchEvents(conversationId, chat.cursorSeq);
+  }
+
+  takeEvent(event: ConversationEvent) {
+    const { conversationId, seq } = event;
+    const forgetGone = watchMedia(this.context, idOfLosing(event));
+    const result = applyEvent(this.context.db, event, this.context.account);
+    forgetGone();
+    switch (result) {
+      case "applied":
+        this.report(event);
+        this.ack(conversationId, seq);
+        break;
+      case "gap": {
+        const chat = this.chat(conversationId);
+        if (chat) this.fetchEvents(conversationId, chat.cursorSeq);
+        break;
+      }
+      case "unknown":
+        if (event.type === "member.added") this.keepEarly(event);
+        this.sayHelloSoon();
+        break;
+      case "duplicate":
+        break;
+    }
+  }
+
+  takeConversation(view: ConversationView) {
+    applyConversationView(this.context.db, view, this.context.account);
+    this.applyEarly(false);
+    const chat = this.chat(view.id);
+    if (chat && chat.lastSeq > chat.cursorSeq) this.fetchEvents(view.id, chat.cursorSeq);
+  }
+
+  /** True when events are missing in between. */
+  private async applyInSlices(page: EventsPage): Promise<boolean> {
+    const { db, account, clock, isStopped } = this.context;
+    for (let start = 0; start < page.events.length; ) {
+      const events = page.events.slice(start, start + this.sliceSize);
+      const startedAt = clock.now();
+      if (applyEventsPage(db, { ...page, events }, account).gap) return true;
+      const took = clock.now() - startedAt;
+      start += events.length;
+
+      // The last slice of a page is short and says little.
+      if (events.length === this.sliceSize || took > SLICE_MS) {
+        const fitting = Math.ceil(events.length * Math.min(2, SLICE_MS / Math.max(1, took)));
+        this.sliceSize = Math.min(LIMITS.SYNC_PAGE_SIZE, fitting);
+      }
+      if (start < page.events.length) await new Promise<void>((resolve) => clock.setTimeout(resolve, 0));
+      if (isStopped()) break;
+    }
+    return false;
+  }
+
+  private report(event: ConversationEvent) {
+    const { meId, onMessageGone, onConversationGone, onMemberAdded } = this.context;
+    if (event.type === "message.deleted") onMessageGone?.(event.messageId);
+    if (event.type === "member.left" && event.userId === meId) onConversationGone?.(event.conversationId);
+    if (event.type === "member.added" && event.userId !== meId) onMemberAdded?.(event.conversationId);
+  }
+
+  private keepEarly(event: MemberAdded) {
+    const kept = this.early.get(event.conversationId) ?? [];
+    if (kept.length < MAX_EARLY_EVENTS) this.early.set(event.conversationId, [...kept, event]);
+  }
+
+  /** After a snapshot, chats that are still missing will not come. */
+  private applyEarly(isComplete: boolean) {
+    const { db, account } = this.context;
+    for (const [conversationId, events] of this.early) {
+      const isStored = this.chat(conversationId) !== undefined;
+      if (!isStored && !isComplete) continue;
+      this.early.delete(conversationId);
+      for (const event of isStored ? events : []) {
+        const result = applyEvent(db, event, account);
+        if (result === "applied") this.ack(conversationId, event.seq);
+        // A new chat starts behind the event that brought it; its timeline should still tell who joined.
+        if (result === "duplicate") noteMemberAdded(db, event);
+      }
+    }
+  }
+
+  private sayHelloSoon() {
+    if (this.helloTimer !== null) return;
+    this.helloTimer = this.context.clock.setTimeout(() => {
+      this.helloTimer = null;
+      if (this.context.transport.state === "open") this.sayHello();
+    }, HELLO_AGAIN_MS);
+  }
+
+  private ack(conversationId: string, seq: number) {
+    this.context.transport.send({ type: "ack", conversationId, seq });
+  }
+
+  /**
+   * The same question again would only bring the same page: while one is on its way, or because the service itself
+   * has a hole there. Then it waits a little.
+   */
+  private fetchEvents(conversationId: string, afterSeq: number) {
+    const now = this.context.clock.now();
+    const last = this.asked.get(conversationId);
+    if (last?.afterSeq === afterSeq && now < last.at + ASK_AGAIN_MS) {
+      this.toAskAgain.set(conversationId, afterSeq);
+      this.askAgainTimer ??= this.context.clock.setTimeout(() => this.askAgain(), ASK_AGAIN_MS);
+      return;
+    }
+    this.asked.set(conversationId, { afterSeq, at: now });
+    const limit = LIMITS.SYNC_PAGE_SIZE;
+    this.context.transport.send({ type: "events.fetch", conversationId, afterSeq, limit });
+  }
+
+  private askAgain() {
+    this.askAgainTimer = null;
+    const questions = [...this.toAskAgain];
+    this.toAskAgain.clear();
+    for (const [conversationId, afterSeq] of questions) {
+      if (this.chat(conversationId)?.cursorSeq === afterSeq) this.fetchEvents(conversationId, afterSeq);
+    }
+  }
+
+  private reloadHistory(conversationId: string, downToSeq: number) {
+    this.history.reload(conversationId, downToSeq).catch((error) => {
+      this.context.log("could not reload history", error);
+    });
+  }
+
+  private chat(conversationId: string) {
+    return this.context.db.select().from(conversations).where(eq(conversations.id, conversationId)).get();
+  }
+}
+
+/** The message that loses files by the event. */
+function idOfLosing(event: ConversationEvent): string[] {
+  if (event.type === "message.deleted" || event.type === "message.opened") return [event.messageId];
+  return event.type === "message.new" && event.message.deletedAt !== null ? [event.message.id] : [];
+}

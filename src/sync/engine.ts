@@ -1,0 +1,258 @@
+import type { OpaqueContent } from "../model/content";
+import type { CallKind } from "../model/limits";
+import type { SaveChecklistItemInput, SaveExpenseInput, SavePlanInput } from "../model/plans";
+import type { ServerFrame } from "../model/serverFrames";
+import { createSyncAccount, type SyncAccount } from "./account";
+import { CatchUp } from "./catchUp";
+import { repeat } from "./clock";
+import type { EngineState, SyncContext, SyncDependencies, TransportState } from "./dependencies";
+import { dispatch } from "./dispatch";
+import { LOCAL_EXPIRY_TICK_MS } from "./expiry";
+import { History } from "./history";
+import { MessageOps, watchingEdits } from "./messageOps";
+import { Outbox } from "./outbox";
+import { PlanOps } from "./planOps";
+import { type OutgoingMessage, Sending } from "./sending";
+import { ServerClock } from "./serverClock";
+import { sweepExpired } from "./sweepExpired";
+import { UploadQueue } from "./uploads";
+
+/**
+ * Keeps one account's database in step with the service, and carries out what the person does. Every change is
+ * written here first and delivered when the connection allows. An engine that was stopped is not started again.
+ */
+export class SyncEngine {
+  state: EngineState = "offline";
+  readonly account: SyncAccount;
+
+  private readonly context: SyncContext;
+  private readonly outbox: Outbox;
+  private readonly uploads: UploadQueue;
+  private readonly messages: MessageOps;
+  private readonly sending: Sending;
+  private readonly plans: PlanOps;
+  private readonly history: History;
+  private readonly catchUp: CatchUp;
+  private readonly serverClock: ServerClock;
+  private isStopped = false;
+  private detach: (() => void)[] = [];
+
+  constructor(dependencies: SyncDependencies) {
+    const { db, transport, clock, meId, e2ee, onRefused, log = () => {} } = dependencies;
+    this.account = createSyncAccount(meId, e2ee, () => clock.now());
+    this.outbox = new Outbox({
+      ...dependencies,
+      log,
+      transport: watchingEdits({ db, transport, log }),
+      onPlanRejected: (conversationId) => void this.plans.loadPlans(conversationId),
+      onRefused: ({ op }) => onRefused?.(op === "message.delete" ? "delete" : "reaction"),
+    });
+    const { account, outbox } = this;
+    this.context = { ...dependencies, log, account, outbox, isStopped: () => this.isStopped };
+    this.uploads = new UploadQueue(this.context);
+    this.messages = new MessageOps(this.context);
+    this.sending = new Sending(this.context, this.uploads, (id) => this.messages.setTyping(id, false));
+    this.plans = new PlanOps(this.context);
+    this.history = new History(this.context);
+    this.catchUp = new CatchUp(this.context, this.history);
+    this.serverClock = new ServerClock(clock);
+  }
+
+  get meId(): string {
+    return this.context.meId;
+  }
+
+  start() {
+    const { transport, clock } = this.context;
+    this.detach = [
+      transport.onState((state) => this.follow(state)),
+      transport.onFrame((frame) => this.handleFrame(frame)),
+      repeat(clock, LOCAL_EXPIRY_TICK_MS, () => this.sweepExpired()),
+    ];
+    if (transport.state === "open") {
+      this.follow("open");
+    } else {
+      this.setState("connecting");
+      transport.connect();
+    }
+    void this.uploads.process();
+    this.sweepExpired();
+  }
+
+  /** What is under way ends without writing anything more. */
+  stop() {
+    this.isStopped = true;
+    this.outbox.stop();
+    this.uploads.stop();
+    this.catchUp.stop();
+    for (const detach of this.detach) detach();
+    this.context.transport.close();
+    this.setState("offline");
+  }
+
+  /** The service's time, by which messages disappear. */
+  serverNow(): number {
+    return this.serverClock.now();
+  }
+
+  setPresence(state: "active" | "background") {
+    this.context.transport.send({ type: "presence", state });
+  }
+
+  /** Answers how many messages have just expired. */
+  sweepExpired(): number {
+    return sweepExpired(this.context, this.serverNow());
+  }
+
+  /** False when the service has nothing older. */
+  loadOlderHistory(conversationId: string): Promise<boolean> {
+    return this.history.loadOlder(conversationId);
+  }
+
+  reloadHistory(conversationId: string, downToSeq: number): Promise<void> {
+    return this.history.reload(conversationId, downToSeq);
+  }
+
+  sendMessage(message: OutgoingMessage): string {
+    return this.sending.sendMessage(message);
+  }
+
+  sendMediaMessage(message: OutgoingMessage): string {
+    return this.sendMessage(message);
+  }
+
+  retryMessage(messageId: string) {
+    this.sending.retryMessage(messageId);
+  }
+
+  editMessage(messageId: string, content: OpaqueContent): boolean {
+    return this.messages.editMessage(messageId, content);
+  }
+
+  deleteMessage(messageId: string) {
+    this.messages.deleteMessage(messageId);
+  }
+
+  hideMessageLocally(messageId: string) {
+    this.messages.hideMessageLocally(messageId);
+  }
+
+  toggleReaction(messageId: string, emoji: string) {
+    this.messages.toggleReaction(messageId, emoji);
+  }
+
+  chooseAnswer(messageId: string, answer: string, prefix: string, toggles?: boolean) {
+    this.messages.chooseAnswer(messageId, answer, prefix, toggles);
+  }
+
+  setPinned(messageId: string, pinned: boolean) {
+    this.messages.setPinned(messageId, pinned);
+  }
+
+  toggleStar(messageId: string): boolean {
+    return this.messages.toggleStar(messageId);
+  }
+
+  markRead(conversationId: string) {
+    this.messages.markRead(conversationId);
+  }
+
+  setTyping(conversationId: string, isTyping: boolean) {
+    this.messages.setTyping(conversationId, isTyping);
+  }
+
+  savePlan(plan: SavePlanInput) {
+    this.plans.savePlan(plan);
+  }
+
+  deletePlan(planId: string) {
+    this.plans.deletePlan(planId);
+  }
+
+  saveExpense(expense: SaveExpenseInput) {
+    this.plans.saveExpense(expense);
+  }
+
+  deleteExpense(expenseId: string) {
+    this.plans.deleteExpense(expenseId);
+  }
+
+  saveChecklistItem(item: SaveChecklistItemInput) {
+    this.plans.saveChecklistItem(item);
+  }
+
+  deleteChecklistItem(itemId: string) {
+    this.plans.deleteChecklistItem(itemId);
+  }
+
+  loadPlans(conversationId: string): Promise<void> {
+    return this.plans.loadPlans(conversationId);
+  }
+
+  // Calls are asked for at once or not at all: nobody wants to ring an hour later.
+
+  async startCall(conversationId: string, kind: CallKind) {
+    await this.context.transport.request({ type: "call.start", conversationId, kind });
+  }
+
+  async joinCall(conversationId: string) {
+    await this.context.transport.request({ type: "call.join", conversationId });
+  }
+
+  async leaveCall(conversationId: string) {
+    await this.context.transport.request({ type: "call.leave", conversationId });
+  }
+
+  async rejectCall(conversationId: string) {
+    await this.context.transport.request({ type: "call.reject", conversationId });
+  }
+
+  /** For everybody in it. */
+  async endCall(conversationId: string) {
+    await this.context.transport.request({ type: "call.end", conversationId });
+  }
+
+  async ringAgain(conversationId: string, userIds: string[]) {
+    await this.context.transport.request({ type: "call.ring", conversationId, userIds });
+  }
+
+  /** Lets the caller know that this phone rings. */
+  async rangCall(callId: string, ringId?: string | null) {
+    await this.context.transport.request({ type: "call.rang", callId, ...(ringId && { ringId }) });
+  }
+
+  private follow(state: TransportState) {
+    if (state !== "open") {
+      this.catchUp.forgetQuestions();
+      this.setState(state === "connecting" ? "connecting" : "offline");
+      return;
+    }
+    this.setState("syncing");
+    this.catchUp.sayHello();
+    // The service takes a new connection for somebody who is looking.
+    if (this.context.appActive?.() === false) this.setPresence("background");
+  }
+
+  private handleFrame(frame: ServerFrame): void | Promise<void> {
+    const { context, catchUp, serverClock } = this;
+    const drop = (error: unknown) => context.log("failed to apply frame", { type: frame.type, error });
+    try {
+      const handling = dispatch(frame, { context, catchUp, serverClock, onSynced: () => this.synced() });
+      if (handling) return handling.catch(drop);
+    } catch (error) {
+      drop(error);
+    }
+  }
+
+  private synced() {
+    this.setState("synced");
+    void this.outbox.drain();
+    this.context.onSynced?.();
+  }
+
+  private setState(state: EngineState) {
+    if (state === this.state) return;
+    this.state = state;
+    this.context.onState?.(state);
+  }
+}

@@ -1,0 +1,59 @@
+import { and, eq, sql } from "drizzle-orm";
+import type { AppDatabase, Transaction } from "../db/handle";
+import type { messages } from "../db/schema/chats";
+import { outbox } from "../db/schema/queues";
+import { attachmentsOf, previewOf, stripLocalFields } from "../media-pipeline/contentMedia";
+import { uuidv7 } from "../model/ids";
+import { enqueueOp } from "./enqueueOp";
+
+export type UnsentMessage = Pick<
+  typeof messages.$inferSelect,
+  "id" | "conversationId" | "kind" | "content" | "replyToId" | "clientTs"
+>;
+
+/** Only once everything that the message names is on the service. */
+export function enqueueSend(tx: Transaction, message: UnsentMessage) {
+  const { conversationId, kind, clientTs } = message;
+  if (kind === "system" || kind === "call") return; // never written by a person
+  // By the message's own time: a chat's messages go out as they were written, however long their files took.
+  enqueueOp(tx, {
+    id: uuidv7(clientTs),
+    conversationId,
+    op: "message.send",
+    payload: sendPayload(message),
+    now: clientTs,
+  });
+}
+
+export function sendPayload(message: UnsentMessage): Record<string, unknown> {
+  const { id, conversationId, kind, replyToId, clientTs } = message;
+  const attachments = attachmentsOf(message.content).map(stripLocalFields);
+  const preview = previewOf(message.content);
+  const image = preview?.image && stripLocalFields(preview.image);
+  const content = {
+    ...message.content,
+    ...(attachments.length > 0 && { attachments }),
+    ...(image && { preview: { ...preview, image } }),
+  };
+
+  const fileIds = [
+    ...attachments.map(({ blobId }) => blobId),
+    ...attachments.map(({ thumbBlobId }) => thumbBlobId),
+    image?.blobId,
+    image?.thumbBlobId,
+  ];
+  const attachmentIds = [...new Set(fileIds)].filter((fileId) => fileId !== undefined);
+  return {
+    ...{ id, conversationId, kind, content, replyToId },
+    clientTs: new Date(clientTs).toISOString(),
+    ...(attachmentIds.length > 0 && { attachmentIds }),
+  };
+}
+
+export function hasQueuedSend(db: AppDatabase, messageId: string): boolean {
+  return db.select({ id: outbox.id }).from(outbox).where(isSendOf(messageId)).get() !== undefined;
+}
+
+export function isSendOf(messageId: string) {
+  return and(eq(outbox.op, "message.send"), sql`${outbox.payload} ->> 'id' = ${messageId}`);
+}

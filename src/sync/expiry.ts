@@ -1,0 +1,96 @@
+import { and, eq, lte, sql } from "drizzle-orm";
+import { oneOf } from "../db/batches";
+import type { AppDatabase } from "../db/handle";
+import { conversations, messageEdits, messages, reactions } from "../db/schema/chats";
+import { sealedReactions } from "../db/schema/encryption";
+import { ftsUpdate } from "../db/search";
+import { mediaOf } from "../media-pipeline/contentMedia";
+import type { OpaqueContent } from "../model/content";
+import type { ClearedMessages, SyncAccount } from "./account";
+
+// Rows stay, hidden and empty: sequence numbers and cursors count on them.
+
+export const LOCAL_EXPIRY_TICK_MS = 10_000;
+
+const EMPTIED = { hiddenLocally: true, content: {}, transcript: null, editedAt: null };
+
+/** Messages up to this number are cleared. */
+export function clearedSeqOf(db: AppDatabase, conversationId: string): number {
+  const chat = db
+    .select({ clearedSeq: conversations.clearedSeq })
+    .from(conversations)
+    .where(eq(conversations.id, conversationId))
+    .get();
+  return chat?.clearedSeq ?? 0;
+}
+
+export function wipeCleared(db: AppDatabase, conversationId: string, upToSeq: number, account: SyncAccount) {
+  const isCleared = and(eq(messages.conversationId, conversationId), lte(messages.seq, upToSeq));
+  const shown = db.transaction((tx) => {
+    const all = tx
+      .select({ id: messages.id, content: messages.content, isHidden: messages.hiddenLocally })
+      .from(messages)
+      .where(isCleared)
+      .all();
+    const allIds = all.map(({ id }) => id);
+    tx.delete(reactions).where(oneOf(reactions.messageId, allIds)).run();
+    tx.delete(sealedReactions).where(oneOf(sealedReactions.messageId, allIds)).run();
+    tx.delete(messageEdits).where(oneOf(messageEdits.messageId, allIds)).run();
+
+    const visible = all.filter(({ isHidden }) => !isHidden);
+    const ids = visible.map(({ id }) => id);
+    ftsUpdate(tx, new Map(ids.map((id) => [id, null])));
+    tx.update(messages)
+      .set({ ...EMPTIED, starredAt: null })
+      .where(oneOf(messages.id, ids))
+      .run();
+
+    tx.update(conversations)
+      .set({
+        clearedSeq: sql`max(${conversations.clearedSeq}, ${upToSeq})`,
+        // Whatever is older would only be cleared messages.
+        historyComplete: sql`${conversations.historyComplete} or coalesce(${conversations.oldestSeq} <= ${upToSeq + 1}, 0)`,
+      })
+      .where(eq(conversations.id, conversationId))
+      .run();
+    return visible;
+  });
+  const { ids, files } = account.cleared;
+  account.cleared = {
+    ids: ids.concat(shown.map(({ id }) => id)),
+    files: files.concat(shown.flatMap(({ content }) => mediaOf(content))),
+  };
+}
+
+/** What was cleared since the last call. */
+export function takeCleared(account: SyncAccount): ClearedMessages {
+  const { cleared } = account;
+  account.cleared = { ids: [], files: [] };
+  return cleared;
+}
+
+/** Gives the ids of the messages that it hid, and their contents to `onContent` before they are gone. */
+export function sweepExpiredLocally(
+  db: AppDatabase,
+  now = Date.now(),
+  onContent: (content: OpaqueContent) => void = () => {},
+): string[] {
+  const expired = db
+    .select({ id: messages.id, content: messages.content })
+    .from(messages)
+    .where(and(lte(messages.expiresAt, now), eq(messages.hiddenLocally, false), eq(messages.status, "sent")))
+    .all();
+  if (expired.length === 0) return [];
+  for (const { content } of expired) onContent(content);
+
+  const ids = expired.map(({ id }) => id);
+  db.transaction((tx) => {
+    ftsUpdate(tx, new Map(ids.map((id) => [id, null])));
+    tx.update(messages)
+      .set({ ...EMPTIED, deletedAt: sql`coalesce(${messages.deletedAt}, ${now})` })
+      .where(oneOf(messages.id, ids))
+      .run();
+    tx.delete(reactions).where(oneOf(reactions.messageId, ids)).run();
+  });
+  return ids;
+}

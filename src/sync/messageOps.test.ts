@@ -1,0 +1,166 @@
+import { eq } from "drizzle-orm";
+import { beforeEach, expect, test } from "vitest";
+import { messageEdits, messages, reactions } from "../db/schema/chats";
+import { outbox } from "../db/schema/queues";
+import { uuidv7 } from "../model/ids";
+import { LIMITS } from "../model/limits";
+import { settled } from "./testing/TestClock";
+import { CHAT, ME, testEngine } from "./testing/testEngine";
+import { TransportError } from "./transportError";
+
+const HELLO = { type: "text", text: "hello" };
+
+let phone: ReturnType<typeof testEngine>;
+
+beforeEach(() => {
+  phone = testEngine();
+});
+
+function addMessage(changes: Partial<typeof messages.$inferInsert> = {}): string {
+  const now = phone.clock.now();
+  const row = { id: uuidv7(), conversationId: CHAT, senderId: ME, kind: "text" as const, content: HELLO };
+  phone.db
+    .insert(messages)
+    .values({ ...row, seq: 7, clientTs: now, serverTs: now, ...changes })
+    .run();
+  return changes.id ?? row.id;
+}
+
+function messageNow(id: string) {
+  return phone.db.select().from(messages).where(eq(messages.id, id)).get()!;
+}
+
+function react(messageId: string, userId: string, ...emojis: string[]) {
+  emojis.forEach((emoji, createdAt) => {
+    phone.db.insert(reactions).values({ messageId, userId, emoji, createdAt }).run();
+  });
+}
+
+function reactionsOf(messageId: string) {
+  const rows = phone.db.select().from(reactions).where(eq(reactions.messageId, messageId)).all();
+  return rows.map(({ userId, emoji }) => (userId === ME ? emoji : `${userId} ${emoji}`)).sort();
+}
+
+/** The queued operations as short texts. */
+function asked() {
+  return phone.queued().map(({ op, payload }) => `${op} ${payload.emoji}`.replace("reaction.", ""));
+}
+
+test.each([
+  { given: [], choose: "a", kept: ["a"], queued: ["set a"] },
+  { given: ["a"], choose: "b", kept: ["b"], queued: ["unset a", "set b"] },
+  { given: ["a", "b"], choose: "a", kept: ["a"], queued: ["unset b"] },
+  { given: ["a", "b"], choose: "b", kept: [], queued: ["unset a", "unset b"] },
+  { given: ["a", "b"], choose: "b", toggles: false, kept: ["a", "b"], queued: [] },
+  { given: ["a", "b"], choose: "c", toggles: false, kept: ["c"], queued: ["unset a", "unset b", "set c"] },
+])("choosing $choose after $given leaves $kept", ({ given, choose, toggles, kept, queued }) => {
+  const vote = (option: string) => `poll:${option}`;
+  const messageId = addMessage({ kind: "poll" });
+  react(messageId, ME, "👍", ...given.map(vote));
+  react(messageId, "ben", vote("b"));
+  phone.engine.chooseAnswer(messageId, vote(choose), "poll:", toggles);
+  expect(reactionsOf(messageId)).toEqual(["ben poll:b", ...kept.map(vote), "👍"]);
+  expect(asked()).toEqual(queued.map((text) => text.replace(" ", " poll:")));
+});
+
+test("only the writer edits, for a day; a poll at any time", () => {
+  const { engine, clock, queued } = phone;
+  const edit = (changes: Parameters<typeof addMessage>[0], content: object = { type: "text", text: "new" }) =>
+    engine.editMessage(addMessage(changes), { ...content });
+  const old = clock.now() - LIMITS.EDIT_WINDOW_MS;
+  expect(edit({ senderId: "ben" })).toBe(false);
+  expect(edit({ deletedAt: 1 })).toBe(false);
+  expect(edit({ serverTs: old })).toBe(false);
+  expect(edit({}, { text: "hello", type: "text" })).toBe(true); // nothing new
+  expect(queued()).toEqual([]);
+  expect(edit({ serverTs: old + 1 })).toBe(true);
+  expect(edit({ serverTs: old, kind: "poll" })).toBe(true);
+  expect(queued()).toHaveLength(2);
+});
+
+test("an edit that the service refuses is undone", async () => {
+  const { engine, db, transport } = phone;
+  const messageId = addMessage();
+  transport.state = "open";
+  transport.answer = () => {
+    throw new TransportError("forbidden", "Too late");
+  };
+  engine.editMessage(messageId, { type: "text", text: "new" });
+  expect(messageNow(messageId).content).toEqual({ type: "text", text: "new" });
+  await settled();
+  expect(messageNow(messageId)).toMatchObject({ content: HELLO, editedAt: null });
+  expect(db.select().from(messageEdits).all()).toEqual([]);
+  expect(phone.queued()).toEqual([]);
+});
+
+test("an edit of a message whose files are on their way goes out with the message", () => {
+  const { engine, db, queued } = phone;
+  const upload = { uri: "photo", mime: "image/jpeg", purpose: "attachment" as const };
+  const attachments = [{ placeholderId: uuidv7(), upload }];
+  const id = engine.sendMessage({ conversationId: CHAT, kind: "image", content: {}, attachments });
+  expect(engine.editMessage(id, { type: "image", caption: "new" })).toBe(true);
+  expect(queued()).toEqual([]);
+  expect(messageNow(id).content).toMatchObject({ caption: "new" });
+  expect(db.select().from(messageEdits).all()).toEqual([]);
+});
+
+test("a deletion that the service forbids gives everything back", async () => {
+  const { engine, db, transport } = phone;
+  const messageId = addMessage({ senderId: "ben" });
+  react(messageId, "ben", "👍");
+  react(messageId, ME, "🎉");
+  db.insert(messageEdits)
+    .values({ messageId, content: { type: "text", text: "first" } })
+    .run();
+  engine.deleteMessage(messageId);
+  engine.deleteMessage(messageId);
+  expect(phone.queued()).toHaveLength(1);
+  expect([messageNow(messageId).content, reactionsOf(messageId)]).toEqual([{}, []]);
+
+  transport.state = "open";
+  transport.answer = () => {
+    throw new TransportError("forbidden", "Not yours");
+  };
+  engine.markRead(CHAT);
+  await settled();
+  expect(transport.requests[0]).toEqual({ type: "message.delete", ref: expect.any(String), messageId });
+  expect(messageNow(messageId)).toMatchObject({ content: HELLO, deletedAt: null });
+  expect(reactionsOf(messageId)).toEqual(["ben 👍", "🎉"]);
+  expect(db.select().from(messageEdits).all()).toHaveLength(1);
+});
+
+test.each(["deleteMessage", "hideMessageLocally"] as const)(
+  "a reply goes out although %s took back what it answers",
+  async (takeBack) => {
+    const { engine, transport } = phone;
+    const message = { conversationId: CHAT, kind: "text" as const, content: HELLO };
+    const answered = engine.sendMessage(message);
+    const reply = engine.sendMessage({ ...message, replyToId: answered });
+    engine[takeBack](answered);
+    transport.state = "open";
+    engine.markRead(CHAT);
+    engine.toggleReaction(reply, "👍");
+    await settled();
+    expect(phone.db.select().from(outbox).all()).toEqual([]);
+    expect(transport.requests.flatMap((frame) => (frame.type === "message.send" ? frame.id : []))).toEqual([
+      reply,
+    ]);
+  },
+);
+
+test("typing is told every four seconds at most, and its end once", async () => {
+  const { engine, clock, transport } = phone;
+  transport.state = "open";
+  const told = () => transport.sent.splice(0).map((frame) => frame.type === "typing" && frame.isTyping);
+  engine.setTyping(CHAT, false);
+  engine.setTyping(CHAT, true);
+  await clock.advance(3999);
+  engine.setTyping(CHAT, true);
+  expect(told()).toEqual([true]);
+  await clock.advance(1);
+  engine.setTyping(CHAT, true);
+  engine.sendMessage({ conversationId: CHAT, kind: "text", content: HELLO });
+  engine.setTyping(CHAT, false);
+  engine.setTyping(CHAT, true);
+  expect(told()).toEqual([true, false, true]);
+});

@@ -1,0 +1,290 @@
+import { eq } from "drizzle-orm";
+import { beforeEach, describe, expect, test } from "vitest";
+import type { AppDatabase } from "../db/handle";
+import { openDatabase } from "../db/openDatabase";
+import { conversations, messages, pins, reactions } from "../db/schema/chats";
+import { type OutboxOp, outbox, pendingUploads } from "../db/schema/queues";
+import { ApiError } from "../foundation/api";
+import type { ClientFrame } from "../model/clientFrames";
+import type { OkFrame } from "./dependencies";
+import { enqueueOp } from "./enqueueOp";
+import { Outbox, type OutboxDependencies } from "./outbox";
+import { TestClock } from "./testing/TestClock";
+import { TransportError } from "./transportError";
+
+const ME = "me";
+
+let db: AppDatabase;
+let clock: TestClock;
+/** The refs that reached the service, in order. */
+let delivered: string[];
+/** How the service takes an operation, by its ref; whatever is missing is accepted. */
+let answers: Record<string, () => Promise<Partial<OkFrame>> | Partial<OkFrame>>;
+let socket: OutboxDependencies["transport"] & { state: string };
+let refused: OutboxOp[];
+
+beforeEach(() => {
+  db = openDatabase(":memory:").db;
+  clock = new TestClock();
+  delivered = [];
+  answers = {};
+  refused = [];
+  socket = { state: "open", request: answer };
+});
+
+async function answer(frame: ClientFrame): Promise<OkFrame> {
+  const ref = String(frame.ref);
+  const ok = await answers[ref]?.();
+  delivered.push(ref);
+  return { type: "ok", ref, ...ok };
+}
+
+function newOutbox(more: Partial<OutboxDependencies> = {}) {
+  const log = () => {};
+  const onRefused: OutboxDependencies["onRefused"] = ({ op }) => refused.push(op);
+  return new Outbox({ db, clock, transport: socket, meId: ME, log, onRefused, ...more });
+}
+
+function queue(id: string, chat: string, op: OutboxOp = "message.pin", payload = {}, now = clock.now()) {
+  enqueueOp(db, { id, conversationId: chat, op, payload, now });
+}
+
+/** A message that waits to be sent; its operation has the same id. */
+function write(id: string, { chat = "chat", replyToId = null as string | null, at = clock.now() } = {}) {
+  addMessage(id, { chat, status: "pending" });
+  queue(id, chat, "message.send", { id, replyToId }, at);
+}
+
+function addMessage(id: string, { chat = "chat", status = "sent" as "sent" | "pending" } = {}) {
+  const content = { type: "text", text: id };
+  db.insert(messages)
+    .values({ id, conversationId: chat, senderId: ME, kind: "text", content, clientTs: clock.now(), status })
+    .run();
+}
+
+function message(id: string) {
+  return db.select().from(messages).where(eq(messages.id, id)).get();
+}
+
+function fails(error: Error) {
+  return () => Promise.reject(error);
+}
+
+const timeout = new TransportError("timeout", "No answer");
+
+describe("order", () => {
+  test("a chat waits for its failed operation, the other chats go on", async () => {
+    answers.first = fails(timeout);
+    queue("first", "family");
+    queue("second", "family");
+    queue("other", "friends");
+    const box = newOutbox();
+    await box.drain();
+    expect(delivered).toEqual(["other"]);
+
+    queue("more", "friends");
+    await box.drain();
+    expect(delivered).toEqual(["other", "more"]);
+
+    delete answers.first;
+    await clock.advance(2250);
+    expect(delivered).toEqual(["other", "more", "first", "second"]);
+    expect(db.select().from(outbox).all()).toEqual([]);
+  });
+
+  test("a reply goes after its target, even when the phone's clock was put back between them", async () => {
+    write("target", { at: clock.now() + 5000 });
+    write("reply", { replyToId: "target" });
+    write("reply to that", { replyToId: "reply", at: clock.now() - 5000 });
+    queue("in between", "chat", "message.pin", {}, clock.now() + 1000);
+    await newOutbox().drain();
+    expect(delivered).toEqual(["target", "reply", "reply to that", "in between"]);
+  });
+
+  test.each([
+    ["waits while its target uploads", { status: "pending" as const }, []],
+    ["goes when its target was deleted", { deletedAt: 1 }, ["reply"]],
+    ["goes when its target was hidden", { hiddenLocally: true }, ["reply"]],
+    ["goes when its target failed", { status: "failed" as const }, ["reply"]],
+  ])("a reply %s", async (_, change, expected) => {
+    addMessage("target", { status: "pending" });
+    db.insert(pendingUploads)
+      .values({ id: "file", messageId: "target", localUri: "", mime: "", createdAt: 1 })
+      .run();
+    db.update(messages).set(change).where(eq(messages.id, "target")).run();
+    write("reply", { replyToId: "target" });
+    await newOutbox().drain();
+    expect(delivered).toEqual(expected);
+  });
+
+  test("a pending message that nothing will send holds nobody up", async () => {
+    addMessage("stranded", { status: "pending" });
+    write("reply", { replyToId: "stranded" });
+    await newOutbox().drain();
+    expect(delivered).toEqual(["reply"]);
+  });
+
+  test("only the last read mark of a chat is sent", async () => {
+    queue("a", "chat", "read", { seq: 1 });
+    queue("b", "other", "read", { seq: 1 });
+    queue("c", "chat", "read", { seq: 2 });
+    await newOutbox().drain();
+    expect(delivered.sort()).toEqual(["b", "c"]);
+  });
+});
+
+describe("failures that pass", () => {
+  test("are tried again after growing waits, also when the clock was put back meanwhile", async () => {
+    const tries: number[] = [];
+    answers.op = () => {
+      tries.push(clock.now());
+      return Promise.reject(timeout);
+    };
+    queue("op", "chat");
+    await newOutbox().drain();
+    await clock.advance(100_000);
+    const waits = tries.slice(1).map((at, index) => at - tries[index]);
+    expect(waits).toEqual([2250, 4250, 8250, 16_250, 30_250, 30_250]);
+
+    clock.putBack(24 * 3_600_000);
+    await newOutbox().drain();
+    expect(tries).toHaveLength(8);
+  });
+
+  test("a dropped socket costs no wait, but a new connection", async () => {
+    answers.op = fails(new TransportError("closed", "Connection lost"));
+    queue("op", "chat");
+    queue("other", "friends");
+    const box = newOutbox();
+    await box.drain();
+    socket.state = "closed";
+    delete answers.op;
+    await clock.advance(60_000);
+    expect(delivered).toEqual([]);
+
+    socket.state = "open";
+    await box.drain();
+    expect(delivered).toEqual(["op", "other"]);
+  });
+
+  test("a message that failed three times goes over REST, socket or not", async () => {
+    answers.text = fails(timeout);
+    write("text");
+    const overRest: unknown[] = [];
+    const box = newOutbox({
+      restSend: async (sent) => {
+        overRest.push(sent);
+        return { seq: 9, createdAt: new Date(clock.now()).toISOString() };
+      },
+    });
+    await box.drain();
+    await clock.advance(2250 + 4250);
+    socket.state = "closed";
+    await clock.advance(8250);
+    expect(overRest).toEqual([{ id: "text", replyToId: null }]);
+    expect(message("text")).toMatchObject({ status: "sent", seq: 9 });
+  });
+
+  test("nothing is written after the end", async () => {
+    let goOn = () => {};
+    answers.text = () => new Promise((resolve) => (goOn = () => resolve({ seq: 1 })));
+    write("text");
+    const box = newOutbox();
+    const drained = box.drain();
+    await clock.advance(0);
+    box.stop();
+    goOn();
+    await drained;
+    expect(message("text")?.status).toBe("pending");
+    expect(db.select().from(outbox).all()).toHaveLength(1);
+  });
+});
+
+describe("refusals", () => {
+  const forbidden = new TransportError("forbidden", "No");
+  const notFound = new TransportError("not_found", "No");
+
+  test.each<[string, OutboxOp, object, Error, { isUndone: boolean; told: OutboxOp[] }]>([
+    ["a message shows as failed", "message.send", { id: "text" }, notFound, { isUndone: true, told: [] }],
+    [
+      "a pin goes",
+      "message.pin",
+      { messageId: "text", pinned: true },
+      forbidden,
+      { isUndone: true, told: [] },
+    ],
+    [
+      "an unpinned message stays so",
+      "message.pin",
+      { messageId: "text", pinned: false },
+      forbidden,
+      { isUndone: false, told: [] },
+    ],
+    [
+      "an own reaction goes",
+      "reaction.set",
+      { messageId: "text", emoji: "👍" },
+      forbidden,
+      { isUndone: true, told: ["reaction.set"] },
+    ],
+    [
+      "a deleted message is back",
+      "message.delete",
+      { messageId: "text", content: { type: "text", text: "back" } },
+      forbidden,
+      { isUndone: true, told: ["message.delete"] },
+    ],
+    [
+      "a message that the service doesn't have stays deleted",
+      "message.delete",
+      { messageId: "text", content: { type: "text", text: "back" } },
+      notFound,
+      { isUndone: false, told: [] },
+    ],
+  ])("%s", async (_, op, payload, error, { isUndone, told }) => {
+    addMessage("text");
+    db.insert(pins).values({ messageId: "text", conversationId: "chat", pinnedAt: 1 }).run();
+    db.insert(reactions).values({ messageId: "text", userId: ME, emoji: "👍", createdAt: 1 }).run();
+    const shown = () => [message("text"), db.select().from(pins).all(), db.select().from(reactions).all()];
+    const before = shown();
+    answers.op = fails(error);
+    queue("op", "chat", op, payload);
+    queue("next", "chat");
+    await newOutbox().drain();
+    expect(delivered).toEqual(["next"]);
+    expect(refused).toEqual(told);
+    if (isUndone) expect(shown()).not.toEqual(before);
+    else expect(shown()).toEqual(before);
+  });
+
+  test.each([
+    [401, false, "queued"],
+    [404, false, "dropped"],
+    [429, false, "queued"],
+    [401, true, "dropped"],
+    [500, true, "queued"],
+  ])("status %i (over REST: %s) leaves the operation %s", async (status, overRest, expected) => {
+    write("text");
+    db.update(outbox)
+      .set({ attempts: overRest ? 3 : 0 })
+      .run();
+    const fail = fails(new ApiError(status, "code", "No"));
+    await newOutbox(overRest ? { restSend: fail } : { seal: fail }).drain();
+    expect(db.select().from(outbox).all()).toHaveLength(expected === "queued" ? 1 : 0);
+    expect(message("text")?.status).toBe(expected === "queued" ? "pending" : "failed");
+  });
+});
+
+test("a disappearing message counts from the service's time", async () => {
+  const now = clock.now();
+  db.insert(conversations)
+    .values({ id: "chat", kind: "direct", createdAt: 1, updatedAt: 1, expireSeconds: 300 })
+    .run();
+  write("text");
+  db.update(messages)
+    .set({ expiresAt: now + 300_000 })
+    .run();
+  answers.text = () => ({ seq: 4, createdAt: new Date(now + 10_000).toISOString() });
+  await newOutbox().drain();
+  expect(message("text")).toMatchObject({ status: "sent", seq: 4, expiresAt: now + 310_000 });
+});

@@ -1,0 +1,295 @@
+import { and, eq, gt, min, sql } from "drizzle-orm";
+import type { AppDatabase, Transaction } from "../db/handle";
+import { conversations, messages, pins, reactions } from "../db/schema/chats";
+import { outbox, pendingUploads } from "../db/schema/queues";
+import { ApiError } from "../foundation/api";
+import type { ClientFrame } from "../model/clientFrames";
+import type { Clock, Timer } from "./clock";
+import type { Log, SyncDependencies, SyncTransport } from "./dependencies";
+import { isPermanentError, TransportError } from "./transportError";
+import { undoDeletion } from "./undoDeletion";
+
+const MAX_BACKOFF_MS = 30_000;
+const BACKOFF_SPREAD_MS = 500;
+const SOCKET_ATTEMPTS = 3;
+
+const PLAN_OPS: ReadonlySet<string> = new Set([
+  "plan.save",
+  "plan.delete",
+  "expense.save",
+  "expense.delete",
+  "checklist.save",
+  "checklist.delete",
+]);
+
+export type OutboxRow = typeof outbox.$inferSelect;
+
+export interface OutboxDependencies extends Pick<SyncDependencies, "restSend" | "seal"> {
+  db: AppDatabase;
+  transport: Pick<SyncTransport, "state" | "request">;
+  clock: Clock;
+  meId: string;
+  log: Log;
+  onPlanRejected?(conversationId: string): void;
+  /** What the operation had changed here was undone. */
+  onRefused?(row: OutboxRow): void;
+}
+
+/** Delivers what was done on this phone: within a chat strictly in order, each until the service has answered. */
+export class Outbox {
+  private isDraining = false;
+  private isAskedAgain = false;
+  private isStopped = false;
+  private retryAt = Number.POSITIVE_INFINITY;
+  private retryTimer: Timer | null = null;
+
+  constructor(private readonly dependencies: OutboxDependencies) {}
+
+  /** Sends everything that is due. Any number of calls does no harm. */
+  async drain(): Promise<void> {
+    this.isAskedAgain = true;
+    if (this.isDraining) return;
+    this.isDraining = true;
+    try {
+      while (this.isAskedAgain && !this.isStopped) {
+        this.isAskedAgain = false;
+        await this.pass();
+      }
+    } catch (error) {
+      this.dependencies.log("outbox pass failed", error);
+    } finally {
+      this.isDraining = false;
+    }
+  }
+
+  /** The rows stay for the next run. */
+  stop() {
+    this.isStopped = true;
+    this.dependencies.clock.clearTimeout(this.retryTimer);
+  }
+
+  private async pass() {
+    let goesOn = true;
+    while (goesOn && !this.isStopped) {
+      const row = nextRow(this.dependencies.db, this.dependencies.clock.now());
+      goesOn = row !== undefined && (await this.deliver(row));
+    }
+    if (!this.isStopped) this.armRetry();
+  }
+
+  /** False when nothing more can go for now. */
+  private async deliver(row: OutboxRow): Promise<boolean> {
+    const { transport, restSend, seal } = this.dependencies;
+    const overRest = row.op === "message.send" && row.attempts >= SOCKET_ATTEMPTS && restSend !== undefined;
+    if (!overRest && transport.state !== "open") return false;
+    try {
+      const frame = toFrame(row);
+      // Sealed anew each time: who may read it can have changed since the last attempt.
+      const sealed = seal ? await seal(frame) : frame;
+      if (this.isStopped) return false;
+      const answer =
+        overRest && sealed.type === "message.send"
+          ? await restSend(withoutEnvelope(sealed))
+          : await transport.request(sealed);
+      if (this.isStopped) return false;
+      this.dependencies.db.transaction((tx) => {
+        if (row.op === "message.send") markSent(tx, row, answer);
+        tx.delete(outbox).where(eq(outbox.id, row.id)).run();
+      });
+      return true;
+    } catch (error) {
+      if (this.isStopped) return false;
+      return isFinal(error, overRest) ? this.giveUp(row, error) : this.postpone(row, error);
+    }
+  }
+
+  private giveUp(row: OutboxRow, error: unknown): true {
+    const { db, meId, log, onPlanRejected, onRefused } = this.dependencies;
+    log("outbox op failed permanently", { op: row.op, code: codeOf(error), message: textOf(error) });
+    const isUndone = db.transaction((tx) => {
+      tx.delete(outbox).where(eq(outbox.id, row.id)).run();
+      return undo(tx, row, meId, isForbidden(error));
+    });
+    if (PLAN_OPS.has(row.op)) onPlanRejected?.(row.conversationId);
+    if (isUndone) onRefused?.(row);
+    return true;
+  }
+
+  /** The other chats go on meanwhile; only without a socket there is no point in trying them. */
+  private postpone(row: OutboxRow, error: unknown): boolean {
+    const { db, clock } = this.dependencies;
+    const attempts = row.attempts + 1;
+    const isDisconnected = codeOf(error) === "closed";
+    const wait = isDisconnected
+      ? 0
+      : Math.min(MAX_BACKOFF_MS, 1000 * 2 ** attempts) + clock.random() * BACKOFF_SPREAD_MS;
+    db.update(outbox)
+      .set({ attempts, nextAttemptAt: Math.round(clock.now() + wait), lastError: textOf(error) })
+      .where(eq(outbox.id, row.id))
+      .run();
+    return !isDisconnected;
+  }
+
+  private armRetry() {
+    const { db, clock } = this.dependencies;
+    const now = clock.now();
+    const next = db
+      .select({ at: min(outbox.nextAttemptAt) })
+      .from(outbox)
+      .where(gt(outbox.nextAttemptAt, now))
+      .get();
+    if (!next?.at || next.at >= this.retryAt) return;
+    clock.clearTimeout(this.retryTimer);
+    this.retryAt = next.at;
+    this.retryTimer = clock.setTimeout(() => {
+      this.retryAt = Number.POSITIVE_INFINITY;
+      void this.drain();
+    }, next.at - now);
+  }
+}
+
+export function toFrame({ id, conversationId, op, payload }: OutboxRow): ClientFrame {
+  return { type: op, ref: id, ...bodyOf() } as ClientFrame; // each payload was built as the body of its frame
+
+  function bodyOf() {
+    switch (op) {
+      case "read":
+        return { conversationId, seq: payload.seq };
+      case "message.delete":
+        return { messageId: payload.messageId }; // the rest is for undoing it
+      case "message.pin":
+        return { messageId: payload.messageId, pinned: payload.pinned === true };
+      default:
+        return payload;
+    }
+  }
+}
+
+/** The first operation, over all chats, that may go now. */
+function nextRow(db: AppDatabase, now: number): OutboxRow | undefined {
+  const places = sql`select rowid, row_number() over (
+    partition by ${sql.identifier("conversation_id")} order by ${sql.identifier("created_at")}, rowid
+  ) as place from ${outbox}`;
+  const firstOfEachChat = db
+    .select()
+    .from(outbox)
+    .where(sql`rowid in (select rowid from (${places}) where place = 1)`)
+    .orderBy(outbox.createdAt, sql`rowid`)
+    .all();
+  for (const first of firstOfEachChat) {
+    const row = targetFirst(db, first);
+    if (row && isDue(row, now)) return row;
+  }
+}
+
+/**
+ * A reply never arrives before the message that it answers. That message may still be uploading, and then the chat
+ * waits; or it stands behind the reply, because the phone's clock was put back, and then it goes first.
+ */
+function targetFirst(db: AppDatabase, row: OutboxRow): OutboxRow | null {
+  const { replyToId } = row.payload;
+  if (row.op !== "message.send" || typeof replyToId !== "string") return row;
+  const target = db
+    .select({ id: messages.id })
+    .from(messages)
+    .where(
+      and(
+        eq(messages.id, replyToId),
+        eq(messages.conversationId, row.conversationId),
+        eq(messages.status, "pending"),
+        // Nothing will ever send these.
+        sql`${messages.deletedAt} is null and not ${messages.hiddenLocally}`,
+      ),
+    )
+    .get();
+  if (!target) return row;
+  const itsSend = db
+    .select()
+    .from(outbox)
+    .where(and(eq(outbox.op, "message.send"), sql`${outbox.payload} ->> '$.id' = ${target.id}`))
+    .get();
+  if (itsSend) return targetFirst(db, itsSend);
+  const upload = db.select().from(pendingUploads).where(eq(pendingUploads.messageId, target.id)).get();
+  return upload ? null : row;
+}
+
+/** A time further off than any wait was written before the phone's clock was put back. */
+function isDue({ nextAttemptAt }: OutboxRow, now: number) {
+  return nextAttemptAt <= now || nextAttemptAt > now + MAX_BACKOFF_MS + BACKOFF_SPREAD_MS;
+}
+
+function markSent(tx: Transaction, row: OutboxRow, answer: { seq?: number; createdAt?: string }) {
+  const messageId = String(row.payload.id);
+  const serverTs = Date.parse(answer.createdAt ?? "");
+  tx.update(messages)
+    .set({ status: "sent", ...(answer.seq !== undefined && { seq: answer.seq }) })
+    .where(eq(messages.id, messageId))
+    .run();
+  if (Number.isNaN(serverTs)) return;
+  // The message disappears for everybody at once: by the service's clock, not by this phone's.
+  const chat = tx
+    .select({ expireSeconds: conversations.expireSeconds })
+    .from(conversations)
+    .where(eq(conversations.id, row.conversationId))
+    .get();
+  const expiresAt = chat?.expireSeconds ? serverTs + chat.expireSeconds * 1000 : null;
+  tx.update(messages)
+    .set({ serverTs, expiresAt: sql`iif(${messages.expiresAt} is null, null, ${expiresAt})` })
+    .where(eq(messages.id, messageId))
+    .run();
+}
+
+/** True when the person should hear of it. */
+function undo(tx: Transaction, { op, payload }: OutboxRow, meId: string, forbidden: boolean): boolean {
+  const messageId = String(payload.messageId);
+  switch (op) {
+    case "message.send":
+      tx.update(messages)
+        .set({ status: "failed" })
+        .where(eq(messages.id, String(payload.id)))
+        .run();
+      return false;
+    case "message.pin":
+      if (payload.pinned === true) tx.delete(pins).where(eq(pins.messageId, messageId)).run();
+      return false;
+    case "message.delete":
+      return forbidden && undoDeletion(tx, payload);
+    case "reaction.set":
+      tx.delete(reactions)
+        .where(
+          and(
+            eq(reactions.messageId, messageId),
+            eq(reactions.userId, meId),
+            eq(reactions.emoji, String(payload.emoji)),
+          ),
+        )
+        .run();
+      return true;
+    default:
+      return false;
+  }
+}
+
+/** A refused token over the socket's helpers may be a passing one; over REST it decides. */
+function isFinal(error: unknown, overRest: boolean): boolean {
+  if (isPermanentError(codeOf(error))) return true;
+  const status = error instanceof ApiError ? error.status : 0;
+  const isRefusal = status >= 400 && status < 500 && status !== 408 && status !== 429;
+  return isRefusal && (overRest || status !== 401);
+}
+
+function isForbidden(error: unknown) {
+  return codeOf(error) === "forbidden" || (error instanceof ApiError && error.status === 403);
+}
+
+function codeOf(error: unknown): string {
+  return error instanceof TransportError ? error.code : "internal";
+}
+
+function textOf(error: unknown): string {
+  return error instanceof Error ? error.message : String(error);
+}
+
+function withoutEnvelope({ type: _, ref: __, ...message }: Extract<ClientFrame, { type: "message.send" }>) {
+  return message;
+}

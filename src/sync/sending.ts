@@ -1,0 +1,121 @@
+import { and, eq } from "drizzle-orm";
+import { oneOf } from "../db/batches";
+import type { AppDatabase, Transaction } from "../db/handle";
+import { conversationMembers, conversations, messages } from "../db/schema/chats";
+import { outbox, pendingUploads, type UploadSpec, type UploadThumb } from "../db/schema/queues";
+import type { OpaqueContent } from "../model/content";
+import { uuidv7 } from "../model/ids";
+import type { MessageKind } from "../model/limits";
+import type { SyncContext } from "./dependencies";
+import { enqueueSend, isSendOf } from "./enqueueSend";
+import { filesOf, hasUploads, type UploadQueue } from "./uploads";
+
+export interface OutgoingMessage {
+  conversationId: string;
+  kind: MessageKind;
+  /** Files stand in it as placeholders: the id made up here, and where the file lies on this phone. */
+  content: OpaqueContent;
+  replyToId?: string | null;
+  /** One for each placeholder. */
+  attachments?: OutgoingFile[];
+}
+
+export interface OutgoingFile {
+  placeholderId: string;
+  upload: UploadSpec;
+  thumb?: UploadThumb | null;
+}
+
+export class Sending {
+  constructor(
+    private readonly context: SyncContext,
+    private readonly uploads: Pick<UploadQueue, "process">,
+    private readonly endTyping: (conversationId: string) => void,
+  ) {}
+
+  /** Shown at once, sent when the service can be reached. Answers the message's id. */
+  sendMessage(outgoing: OutgoingMessage): string {
+    const { db, clock, meId } = this.context;
+    const { conversationId, kind, content, replyToId = null, attachments = [] } = outgoing;
+    const clientTs = clock.now();
+    const message = { id: uuidv7(clientTs), conversationId, kind, content, replyToId, clientTs };
+    db.transaction((tx) => {
+      const expiresAt = expiryFor(tx, conversationId, clientTs);
+      tx.insert(messages)
+        .values({ ...message, senderId: meId, status: "pending", expiresAt })
+        .run();
+      tx.update(conversations)
+        .set({ lastMessageAt: clientTs })
+        .where(eq(conversations.id, conversationId))
+        .run();
+      if (attachments.length === 0) enqueueSend(tx, message);
+      else tx.insert(pendingUploads).values(uploadsOf(message, attachments)).run();
+    });
+    this.endTyping(conversationId);
+    this.wake(attachments.length > 0);
+    return message.id;
+  }
+
+  retryMessage(messageId: string) {
+    const { db } = this.context;
+    const message = db.select().from(messages).where(eq(messages.id, messageId)).get();
+    if (message?.status !== "failed" || message.deletedAt !== null || message.hiddenLocally) return;
+    const waitsForFiles = hasUploads(db, messageId);
+    db.transaction((tx) => {
+      tx.update(messages).set({ status: "pending" }).where(eq(messages.id, messageId)).run();
+      if (waitsForFiles) {
+        tx.update(pendingUploads)
+          .set({ attempts: 0, nextAttemptAt: 0, lastError: null })
+          .where(eq(pendingUploads.messageId, messageId))
+          .run();
+      } else {
+        enqueueSend(tx, message);
+      }
+    });
+    this.wake(waitsForFiles);
+  }
+
+  private wake(hasFiles: boolean) {
+    void (hasFiles ? this.uploads.process() : this.context.outbox.drain());
+  }
+}
+
+/**
+ * Takes back what an unsent message still had to do, in the transaction that deletes or hides it. Whoever waits for
+ * the message, such as a reply, sees by the missing rows that it won't be sent. The caller releases the files.
+ */
+export function cancelSend(tx: Transaction, messageId: string): string[] {
+  const uploads = tx.delete(pendingUploads).where(eq(pendingUploads.messageId, messageId)).returning().all();
+  tx.delete(outbox).where(isSendOf(messageId)).run();
+  return uploads.flatMap(filesOf);
+}
+
+/** With people who have left them too. */
+export function directChatsWith(db: AppDatabase, userIds: string[]): string[] {
+  if (userIds.length === 0) return [];
+  return db
+    .selectDistinct({ id: conversations.id })
+    .from(conversations)
+    .innerJoin(conversationMembers, eq(conversationMembers.conversationId, conversations.id))
+    .where(and(eq(conversations.kind, "direct"), oneOf(conversationMembers.userId, userIds)))
+    .all()
+    .map(({ id }) => id);
+}
+
+/** Counted from now until the service tells when it took the message. */
+function expiryFor(db: AppDatabase, conversationId: string, from: number): number | null {
+  const isChat = eq(conversations.id, conversationId);
+  const chat = db.select({ seconds: conversations.expireSeconds }).from(conversations).where(isChat).get();
+  return chat?.seconds ? from + chat.seconds * 1000 : null;
+}
+
+function uploadsOf(message: { id: string; clientTs: number }, attachments: OutgoingFile[]) {
+  return attachments.map(({ placeholderId, upload, thumb = null }) => ({
+    id: placeholderId,
+    messageId: message.id,
+    localUri: upload.uri,
+    mime: upload.mime,
+    createdAt: message.clientTs,
+    spec: { ...upload, thumb },
+  }));
+}

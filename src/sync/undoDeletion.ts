@@ -1,0 +1,52 @@
+import { eq } from "drizzle-orm";
+import { inBatches } from "../db/batches";
+import type { AppDatabase, Transaction } from "../db/handle";
+import { messageEdits, messages, reactions } from "../db/schema/chats";
+import { sealedReactions } from "../db/schema/encryption";
+import { ftsUpdate, searchableText } from "../db/search";
+
+type Message = typeof messages.$inferSelect;
+
+/** All that goes when a message is deleted here, in case the service refuses: nothing else could bring it back. */
+interface DeletedMessage {
+  content: Message["content"];
+  transcript: string | null;
+  reactions: (typeof reactions.$inferSelect)[];
+  sealedReactions: (typeof sealedReactions.$inferSelect)[];
+  versions: (typeof messageEdits.$inferSelect)[];
+}
+
+/** For the payload of the queued deletion. Read it before the message is emptied. */
+export function beforeDeletion(db: AppDatabase, { id, content, transcript }: Message): DeletedMessage {
+  return {
+    content,
+    transcript,
+    reactions: db.select().from(reactions).where(eq(reactions.messageId, id)).all(),
+    sealedReactions: db.select().from(sealedReactions).where(eq(sealedReactions.messageId, id)).all(),
+    versions: db.select().from(messageEdits).where(eq(messageEdits.messageId, id)).all(),
+  };
+}
+
+/** Takes the payload of a refused "message.delete". False when it holds no message: then there is nothing to undo. */
+export function undoDeletion(tx: Transaction, payload: Record<string, unknown>): boolean {
+  const deleted = payload as { messageId: string } & Partial<DeletedMessage>;
+  const { messageId, content, transcript } = deleted;
+  if (!content) return false;
+  const restored = tx
+    .update(messages)
+    .set({ deletedAt: null, content, transcript })
+    .where(eq(messages.id, messageId))
+    .returning()
+    .get();
+  if (restored) ftsUpdate(tx, new Map([[messageId, searchableText(restored.kind, content)]]));
+  inBatches(deleted.reactions ?? [], (rows) => {
+    tx.insert(reactions).values(rows).onConflictDoNothing().run();
+  });
+  inBatches(deleted.sealedReactions ?? [], (rows) => {
+    tx.insert(sealedReactions).values(rows).onConflictDoNothing().run();
+  });
+  inBatches(deleted.versions ?? [], (rows) => {
+    tx.insert(messageEdits).values(rows).onConflictDoNothing().run();
+  });
+  return true;
+}

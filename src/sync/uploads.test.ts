@@ -1,0 +1,216 @@
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { eq, sql } from "drizzle-orm";
+import { afterEach, beforeEach, expect, test } from "vitest";
+import type { AppDatabase } from "../db/handle";
+import { openDatabase } from "../db/openDatabase";
+import { messages } from "../db/schema/chats";
+import { pendingUploads, type UploadSpec } from "../db/schema/queues";
+import { ApiError } from "../foundation/api";
+import { attachmentsOf } from "../media-pipeline/contentMedia";
+import { uuidv7 } from "../model/ids";
+import type { SyncEngine } from "./engine";
+import { settled, TestClock } from "./testing/TestClock";
+import { CHAT, type TestEngineOptions, TestTransport, testEngine } from "./testing/testEngine";
+
+let folder: string;
+
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), "uploads-"));
+});
+afterEach(() => rmSync(folder, { recursive: true }));
+
+/** The files on one phone, and what the service has of them. `beforeStep` runs before anything happens to them. */
+class TestFiles {
+  readonly uploaded: UploadSpec[] = [];
+  beforeStep: (step: string) => void = () => {};
+  isSealed = false;
+
+  constructor(readonly present = new Set<string>()) {}
+
+  readonly services: TestEngineOptions = {
+    fileExists: (uri) => this.present.has(uri),
+    releaseFile: (uri) => {
+      this.beforeStep(`release ${uri}`);
+      this.present.delete(uri);
+    },
+    compressFile: async (uri) => {
+      this.beforeStep(`compress ${uri}`);
+      return this.add(`${uri}-small`);
+    },
+    sealsMedia: async () => this.isSealed,
+    sealFile: async (uri, name) => {
+      this.beforeStep(`seal ${uri}`);
+      return { uri: this.add(`${name}.sealed`), key: `key of ${uri}`, nonce: "nonce", size: 1000 };
+    },
+    makeThumb: async (uri) => ({ uri: this.add(`${uri}-thumb`), width: 512, height: 300 }),
+    keepOpened: (_, __, uri) => {
+      this.beforeStep(`keep ${uri}`);
+      this.present.delete(uri);
+    },
+    uploadFile: async (spec) => {
+      this.beforeStep(`upload ${spec.uri}`);
+      if (!this.present.has(spec.uri)) throw new Error(`Lost ${spec.uri}`);
+      this.uploaded.push(spec);
+      const { mime, purpose } = spec;
+      const size = { size: 900, width: null, height: null, durationMs: null, thumbBlobId: null };
+      return { id: uuidv7(), mime, purpose, ...size, createdAt: "2026-01-01T00:00:00.000Z" };
+    },
+  };
+
+  add(uri: string) {
+    this.present.add(uri);
+    return uri;
+  }
+}
+
+function sendFiles(engine: SyncEngine, files: TestFiles, specs: (Partial<UploadSpec> & { uri: string })[]) {
+  const attachments = specs.map((spec) => {
+    const upload = { mime: "image/jpeg", purpose: "attachment" as const, ...spec };
+    files.add(spec.uri);
+    return { placeholderId: uuidv7(), upload };
+  });
+  const content = {
+    type: "image",
+    attachments: attachments.map(({ placeholderId, upload }) => ({
+      blobId: placeholderId,
+      mime: upload.mime,
+      size: 0,
+      localUri: upload.uri,
+    })),
+  };
+  return engine.sendMessage({ conversationId: CHAT, kind: "image", content, attachments });
+}
+
+function messageIn(db: AppDatabase, id: string) {
+  return db.select().from(messages).where(eq(messages.id, id)).get()!;
+}
+
+test("a message with files is sent once, whenever the app was killed on the way", async () => {
+  const files = new TestFiles();
+  files.isSealed = true;
+  const transport = new TestTransport("open");
+  const { engine, db } = testEngine({ transport, ...files.services });
+  const moments: { step: string; name: string; present: Set<string> }[] = [];
+  const remember = (step: string) => {
+    const name = join(folder, `${moments.length}.db`);
+    db.run(sql.raw(`vacuum into '${name}'`));
+    moments.push({ step, name, present: new Set(files.present) });
+  };
+  files.beforeStep = remember;
+  transport.answer = ({ type }) => {
+    remember(type);
+    return { seq: 1 };
+  };
+  const messageId = sendFiles(engine, files, [
+    { uri: "video", mime: "video/mp4", compress: true },
+    { uri: "photo" },
+  ]);
+  await settled();
+  expect(messageIn(db, messageId).status).toBe("sent");
+  expect(moments.map(({ step }) => step)).toContain("message.send");
+
+  for (const { step, name, present } of moments) {
+    const later = new TestFiles(present);
+    later.isSealed = true;
+    const again = new TestTransport("open");
+    const { db, close } = openDatabase(name);
+    const restarted = testEngine({ db, transport: again, ...later.services }).engine;
+    restarted.start();
+    again.receive({ type: "sync.done" });
+    await settled();
+    const { status, content } = messageIn(db, messageId);
+    expect({ step, status }).toEqual({ step, status: "sent" });
+    expect(attachmentsOf(content).filter(({ key, localUri }) => !key || localUri)).toEqual([]);
+    expect(again.requests.filter(({ type }) => type === "message.send").length).toBeLessThanOrEqual(1);
+    restarted.stop();
+    close();
+  }
+});
+
+test("a sealed picture is sent with a sealed thumbnail and stays readable here", async () => {
+  const files = new TestFiles();
+  files.isSealed = true;
+  const { engine, db, queued } = testEngine(files.services);
+  const messageId = sendFiles(engine, files, [{ uri: "photo" }]);
+  await settled();
+  const [photo] = attachmentsOf(messageIn(db, messageId).content);
+  expect(photo).toMatchObject({
+    mime: "image/jpeg",
+    size: 1000,
+    key: "key of photo",
+    thumbKey: "key of photo-thumb",
+  });
+  expect(files.uploaded.map(({ mime, purpose }) => `${purpose} ${mime}`)).toEqual([
+    "thumb application/octet-stream",
+    "attachment application/octet-stream",
+  ]);
+  expect(files.present.size).toBe(0);
+  expect(queued()[0].payload).toMatchObject({ attachmentIds: [photo.blobId, photo.thumbBlobId] });
+});
+
+test("a view-once photo never leaves unsealed", async () => {
+  const files = new TestFiles();
+  const { engine, db } = testEngine(files.services);
+  const placeholderId = uuidv7();
+  const messageId = engine.sendMessage({
+    conversationId: CHAT,
+    kind: "viewonce",
+    content: {
+      type: "viewonce",
+      media: "image",
+      attachments: [{ blobId: placeholderId, mime: "image/jpeg" }],
+    },
+    attachments: [
+      { placeholderId, upload: { uri: files.add("photo"), mime: "image/jpeg", purpose: "attachment" } },
+    ],
+  });
+  await settled();
+  expect([messageIn(db, messageId).status, files.uploaded]).toEqual(["failed", []]);
+});
+
+test("an unreachable service is tried again and again; a refused file waits for the person", async () => {
+  const files = new TestFiles();
+  const clock = new TestClock();
+  const { engine, db, queued } = testEngine({ clock, ...files.services });
+  const tries: number[] = [];
+  let failure = new ApiError(0, "network", "Could not reach the server");
+  files.beforeStep = (step) => {
+    if (step !== "upload photo") return;
+    tries.push(clock.now());
+    throw failure;
+  };
+  const messageId = sendFiles(engine, files, [{ uri: "photo" }, { uri: "other" }]);
+  await clock.advance(200_000);
+  const waits = tries.slice(1).map((time, index) => time - tries[index]);
+  expect(waits).toEqual([2000, 4000, 8000, 16_000, 32_000, 60_000, 60_000]);
+  expect(messageIn(db, messageId).status).toBe("pending");
+
+  failure = new ApiError(413, "payload_too_large", "Too big");
+  await clock.advance(600_000);
+  expect(tries).toHaveLength(9);
+  expect([messageIn(db, messageId).status, queued()]).toEqual(["failed", []]);
+
+  files.beforeStep = () => {};
+  engine.retryMessage(messageId);
+  await settled();
+  expect(messageIn(db, messageId).status).toBe("pending");
+  expect(queued().map(({ op }) => op)).toEqual(["message.send"]);
+});
+
+test.each(["compress video", "upload video-small"])(
+  "deleted during '%s', nothing is sent or kept",
+  async (moment) => {
+    const files = new TestFiles();
+    const { engine, db, queued } = testEngine(files.services);
+    files.beforeStep = (step) => {
+      if (step === moment) engine.deleteMessage(db.select().from(messages).get()!.id);
+    };
+    const messageId = sendFiles(engine, files, [{ uri: "video", mime: "video/mp4", compress: true }]);
+    await settled();
+    expect(queued().map(({ op, payload }) => [op, payload])).toEqual([["message.delete", { messageId }]]);
+    expect(db.select().from(pendingUploads).all()).toEqual([]);
+    expect([...files.present]).toEqual([]);
+  },
+);

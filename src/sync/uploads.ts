@@ -1,0 +1,285 @@
+import { and, asc, eq, gt, lt, lte, min, notInArray, or } from "drizzle-orm";
+import type { AppDatabase, Transaction } from "../db/handle";
+import { messages } from "../db/schema/chats";
+import { pendingUploads, type UploadSpec } from "../db/schema/queues";
+import { isViewOnce } from "../media-pipeline/viewOnce";
+import type { Timer } from "./clock";
+import type { SyncContext } from "./dependencies";
+import { enqueueSend } from "./enqueueSend";
+import { replacePlaceholder, withLocalUri } from "./placeholders";
+import { type UploadedAttachment, uploadAttachment } from "./uploadAttachment";
+
+type PendingUpload = typeof pendingUploads.$inferSelect;
+type Message = typeof messages.$inferSelect;
+
+/** The latest time that a date can hold: an upload that failed for good waits for the person to try again. */
+export const NEVER_RETRY_AT = 8_640_000_000_000_000;
+
+const MIN_TIMER_MS = 50;
+const FIRST_RETRY_MS = 2000;
+const MAX_RETRY_MS = 60_000;
+/** Of the progress that people see. */
+const ENCODING_SHARE = 0.3;
+
+/**
+ * Brings the files of unsent messages to the service, one at a time for the whole account, and queues each message
+ * with its last file. What is to be done stands in the database alone, so the app may end at any moment.
+ */
+export class UploadQueue {
+  private isRunning = false;
+  private retryTimer: Timer | null = null;
+
+  constructor(private readonly context: SyncContext) {}
+
+  /** A file added while a pass runs is taken up by that pass. Never fails. */
+  async process(): Promise<void> {
+    if (!this.context.uploadFile || this.isRunning || this.context.isStopped()) return;
+    this.isRunning = true;
+    this.stop();
+    try {
+      await this.runPass();
+      this.scheduleRetry();
+    } catch (error) {
+      this.context.log("upload queue failed", error); // the database: whatever wakes the queue next tries again
+    } finally {
+      this.isRunning = false;
+    }
+  }
+
+  /** Ends the waiting for a retry. An upload on its way sees by itself that the engine has stopped. */
+  stop() {
+    this.context.clock.clearTimeout(this.retryTimer);
+    this.retryTimer = null;
+  }
+
+  private async runPass() {
+    const tried: string[] = [];
+    for (let upload = this.nextDue(tried); upload; upload = this.nextDue(tried)) {
+      const isFinished = await this.uploadOne(upload);
+      if (this.context.isStopped()) return;
+      if (!isFinished) tried.push(upload.id);
+    }
+  }
+
+  private nextDue(tried: string[]): PendingUpload | undefined {
+    const { db, clock } = this.context;
+    return db
+      .select()
+      .from(pendingUploads)
+      .where(and(isDue(clock.now()), notInArray(pendingUploads.id, tried)))
+      .orderBy(asc(pendingUploads.createdAt))
+      .get();
+  }
+
+  private scheduleRetry() {
+    const { db, clock, isStopped } = this.context;
+    if (isStopped() || this.retryTimer !== null) return;
+    const next = db
+      .select({ at: min(pendingUploads.nextAttemptAt) })
+      .from(pendingUploads)
+      .where(lt(pendingUploads.nextAttemptAt, NEVER_RETRY_AT))
+      .get();
+    if (!next || next.at === null) return;
+    this.retryTimer = clock.setTimeout(
+      () => {
+        this.retryTimer = null;
+        void this.process();
+      },
+      Math.min(MAX_RETRY_MS, Math.max(MIN_TIMER_MS, next.at - clock.now())),
+    );
+  }
+
+  /** False when the file is to be tried again later. */
+  private async uploadOne(upload: PendingUpload): Promise<boolean> {
+    const { db, fileExists, releaseFile, onUploadProgress } = this.context;
+    const message = messageOf(db, upload.messageId);
+    if (!message || isGone(message)) {
+      db.delete(pendingUploads).where(eq(pendingUploads.id, upload.id)).run();
+      for (const uri of filesOf(upload)) releaseFile?.(uri);
+      return true;
+    }
+    if (fileExists?.(upload.localUri) === false) {
+      this.fail(upload, "The file is no longer on this phone");
+      return true;
+    }
+
+    try {
+      const spec = await this.encodeOnce(upload);
+      const seals = (await this.context.sealsMedia?.(message.conversationId)) ?? false;
+      this.assertWanted(upload.id);
+      if (isViewOnce(message.kind) && !seals) {
+        this.fail(upload, "View once needs end-to-end encryption");
+        return true;
+      }
+      const uploaded = await uploadAttachment(this.context, {
+        ...{ id: upload.id, spec, seals },
+        makesThumb: seals && !spec.animated && !isViewOnce(message.kind) && spec.mime.startsWith("image/"),
+        onProgress: (fraction) => {
+          const done = spec.compress ? ENCODING_SHARE + (1 - ENCODING_SHARE) * fraction : fraction;
+          onUploadProgress?.(upload.id, done);
+        },
+        assertWanted: () => this.assertWanted(upload.id),
+      });
+      this.assertWanted(upload.id);
+      this.finish(upload, uploaded);
+      await this.keepFiles(spec, uploaded, seals && !isViewOnce(message.kind));
+      return true;
+    } catch (error) {
+      return this.isCalledOff(upload.id) || this.recordFailure(upload, error);
+    } finally {
+      onUploadProgress?.(upload.id, null);
+    }
+  }
+
+  /** Makes a video smaller, once in its life: that takes long and wears the picture. */
+  private async encodeOnce(upload: PendingUpload): Promise<UploadSpec> {
+    const { db, compressFile, releaseFile, onUploadProgress, log } = this.context;
+    const { id, messageId, localUri } = upload;
+    const spec: UploadSpec = { mime: upload.mime, purpose: "attachment", ...upload.spec, uri: localUri };
+    if (!spec.compress || spec.compressed || !compressFile) return spec;
+
+    onUploadProgress?.(id, 0);
+    let uri = localUri;
+    try {
+      const smaller = await compressFile(localUri, id, (fraction) => {
+        onUploadProgress?.(id, ENCODING_SHARE * fraction);
+      });
+      uri = smaller ?? localUri;
+    } catch (error) {
+      log("video encode failed, sending the original", error);
+    }
+    if (this.isCalledOff(id) && uri !== localUri) releaseFile?.(uri);
+    this.assertWanted(id);
+
+    const encoded = { ...spec, uri, compressed: true };
+    db.transaction((tx) => {
+      tx.update(pendingUploads).set({ localUri: uri, spec: encoded }).where(eq(pendingUploads.id, id)).run();
+      changeContent(tx, messageId, (content) => withLocalUri(content, id, uri));
+    });
+    // Only now: until then the stored upload named the first file.
+    if (uri !== localUri) releaseFile?.(localUri);
+    return encoded;
+  }
+
+  /**
+   * One transaction from the placeholder to the queued message. Were the app to end in between, the message would
+   * wait for good and hold up every answer to it.
+   */
+  private finish({ id, messageId }: PendingUpload, { file, thumb }: UploadedAttachment) {
+    const { db, outbox } = this.context;
+    db.transaction((tx) => {
+      changeContent(tx, messageId, (content) => replacePlaceholder(content, id, file, thumb));
+      tx.delete(pendingUploads).where(eq(pendingUploads.id, id)).run();
+      const message = messageOf(tx, messageId);
+      if (message && !isGone(message) && !hasUploads(tx, messageId)) enqueueSend(tx, message);
+    });
+    void outbox.drain();
+  }
+
+  /** The sender of a sealed file keeps it open under its new id, in place of downloading it again. */
+  private async keepFiles(
+    spec: UploadSpec,
+    { file, thumb, thumbUri }: UploadedAttachment,
+    keepsOpened: boolean,
+  ) {
+    const { keepOpened, releaseFile, log } = this.context;
+    try {
+      if (keepsOpened && thumb && thumbUri) await keepOpened?.(thumb.blob.id, "image/jpeg", thumbUri);
+      if (keepsOpened) await keepOpened?.(file.blob.id, spec.mime, spec.uri);
+    } catch (error) {
+      log("could not keep an uploaded file", error);
+    }
+    if (thumbUri) releaseFile?.(thumbUri);
+    releaseFile?.(spec.uri);
+  }
+
+  private recordFailure(upload: PendingUpload, error: unknown): boolean {
+    const { db, clock, log } = this.context;
+    const reason = error instanceof Error ? error.message : String(error);
+    if (isPermanentUploadError(error)) {
+      log("upload rejected", reason);
+      this.fail(upload, reason);
+      return true;
+    }
+    log("upload failed, will retry", reason);
+    const attempts = upload.attempts + 1;
+    const waitMs = Math.min(MAX_RETRY_MS, FIRST_RETRY_MS * 2 ** (attempts - 1));
+    db.update(pendingUploads)
+      .set({ attempts, nextAttemptAt: clock.now() + waitMs, lastError: reason })
+      .where(eq(pendingUploads.id, upload.id))
+      .run();
+    return false;
+  }
+
+  /** The upload and its file stay for the person's next try. */
+  private fail({ id, messageId }: PendingUpload, reason: string) {
+    this.context.db.transaction((tx) => {
+      tx.update(pendingUploads)
+        .set({ nextAttemptAt: NEVER_RETRY_AT, lastError: reason })
+        .where(eq(pendingUploads.id, id))
+        .run();
+      tx.update(messages).set({ status: "failed" }).where(eq(messages.id, messageId)).run();
+    });
+  }
+
+  private assertWanted(uploadId: string) {
+    if (this.isCalledOff(uploadId)) throw new Error("The upload was called off");
+  }
+
+  private isCalledOff(uploadId: string): boolean {
+    const { db, isStopped } = this.context;
+    if (isStopped()) return true;
+    return !db
+      .select({ id: pendingUploads.id })
+      .from(pendingUploads)
+      .where(eq(pendingUploads.id, uploadId))
+      .get();
+  }
+}
+
+/** The service looked at the file and won't have it. */
+export function isPermanentUploadError(error: unknown): boolean {
+  const status = error instanceof Error && "status" in error ? error.status : undefined;
+  if (typeof status !== "number" || status === 408 || status === 429) return false;
+  return status >= 400 && status <= 499;
+}
+
+export function hasUploads(db: AppDatabase, messageId: string): boolean {
+  const isOfMessage = eq(pendingUploads.messageId, messageId);
+  return db.select({ id: pendingUploads.id }).from(pendingUploads).where(isOfMessage).get() !== undefined;
+}
+
+/** What lies ready on this phone for the upload. */
+export function filesOf({ localUri, spec }: Pick<PendingUpload, "localUri" | "spec">): string[] {
+  return spec?.thumb ? [localUri, spec.thumb.uri] : [localUri];
+}
+
+/** A time further off than any wait was written before the phone's clock was put back. */
+function isDue(now: number) {
+  const { nextAttemptAt } = pendingUploads;
+  return or(
+    lte(nextAttemptAt, now),
+    and(gt(nextAttemptAt, now + MAX_RETRY_MS), lt(nextAttemptAt, NEVER_RETRY_AT)),
+  );
+}
+
+function messageOf(db: AppDatabase, id: string): Message | undefined {
+  return db.select().from(messages).where(eq(messages.id, id)).get();
+}
+
+function isGone({ deletedAt, hiddenLocally }: Message): boolean {
+  return deletedAt !== null || hiddenLocally;
+}
+
+function changeContent(
+  tx: Transaction,
+  messageId: string,
+  change: (content: Message["content"]) => Message["content"],
+) {
+  const message = messageOf(tx, messageId);
+  if (!message) return;
+  tx.update(messages)
+    .set({ content: change(message.content) })
+    .where(eq(messages.id, messageId))
+    .run();
+}
