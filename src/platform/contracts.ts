@@ -1,4 +1,5 @@
-import type { TextProps } from "react-native";
+import type { ReactNode } from "react";
+import type { TextProps, ViewProps } from "react-native";
 
 /** What each facility promises, whatever it runs on. `x.ts` is the phone, `x.web.ts` the browser, `x.node.ts` tests. */
 
@@ -52,7 +53,7 @@ export interface NativeCrash {
 
 export interface Haptics {
   /** Answers at once, and never fails: where there is no motor, nothing happens. */
-  play(kind: "selection" | "light" | "medium" | "success"): void;
+  play(kind: "selection" | "light" | "medium" | "success" | "error"): void;
 }
 
 export interface ScreenReader {
@@ -162,4 +163,27 @@ export interface AppUpdates {
   download(): Promise<boolean>;
   /** Restarts the app into it. */
   reload(): Promise<void>;
+}
+
+/** The phone's own; a page's way back belongs to the browser. */
+export interface BackButton {
+  /** It does nothing until the function that this answers is called. */
+  hold(): () => void;
+}
+
+export interface InertViewProps extends ViewProps {
+  /** Neither screen readers nor keys get into it. */
+  isInert: boolean;
+}
+
+/** The app's own page in the system's settings, where its owner takes back a refused permission. */
+export interface AppSettings {
+  /** Null where no app can lead there. */
+  open: (() => void) | null;
+}
+
+export interface ContextMenuAreaProps {
+  /** The person asks what can be done with the element. */
+  onOpen: () => void;
+  children: ReactNode;
 }

@@ -24,5 +24,7 @@ function start(kind: Parameters<Haptics["play"]>[0]) {
       return impactAsync(ImpactFeedbackStyle.Medium);
     case "success":
       return notificationAsync(NotificationFeedbackType.Success);
+    case "error":
+      return notificationAsync(NotificationFeedbackType.Error);
   }
 }

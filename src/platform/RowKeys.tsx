@@ -1,0 +1,12 @@
+import { View, type ViewProps } from "react-native";
+
+/** Phones move the focus of a keyboard by what lies next to each other. */
+export function RowKeys(view: ViewProps) {
+  return <View {...view} />;
+}
+
+export function RowsEntry() {
+  return null;
+}
+
+export const ROW_FOCUS = {};

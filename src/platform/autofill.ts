@@ -1,0 +1,2 @@
+/** Marks the field for the name of a new account. */
+export const NEW_USERNAME = "username-new";

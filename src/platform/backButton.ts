@@ -1,0 +1,9 @@
+import { BackHandler } from "react-native";
+import type { BackButton } from "./contracts";
+
+export const backButton: BackButton = {
+  hold() {
+    const subscription = BackHandler.addEventListener("hardwareBackPress", () => true);
+    return () => subscription.remove();
+  },
+};

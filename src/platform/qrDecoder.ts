@@ -1,0 +1,2 @@
+/** Before a camera looks for codes. Phones bring their own decoder. */
+export function prepareQrDecoder() {}

@@ -1,0 +1,138 @@
+import { useRef } from "react";
+import { Modal, Pressable, ScrollView, StyleSheet, View } from "react-native";
+import Animated, { useAnimatedStyle, useSharedValue, withTiming } from "react-native-reanimated";
+import { t } from "../foundation/i18n";
+import { type AskButton, type Question, useAskStore } from "./ask";
+import { Button, type ButtonVariant } from "./Button";
+import { beginSheetExit } from "./sheets";
+import { ThemedText } from "./Text";
+import { Durations, Radius, Shadow, Spacing, Timings, useTheme } from "./theme";
+import { WindowCover } from "./windowCover";
+
+/** Once, at the root. One question after the other, each in a window above everything else. */
+export function AskHost() {
+  const current = useAskStore((store) => store.asked[0]);
+  return current && <AskDialog key={current.id} question={current.question} onAnswer={current.answer} />;
+}
+
+interface AskDialogProps {
+  question: Question;
+  onAnswer: (key: string | null) => void;
+}
+
+function AskDialog({ question: { title, message, buttons }, onAnswer }: AskDialogProps) {
+  const theme = useTheme();
+  const isList = buttons.length > 2;
+  const shown = useSharedValue(0);
+  const answer = useAnswerOnce((key) => {
+    const endExit = beginSheetExit();
+    shown.value = withTiming(0, Timings.fast);
+    // The answer comes when the window has gone: what the asker shows next must not open behind it.
+    setTimeout(() => {
+      onAnswer(key);
+      endExit();
+    }, Durations.fast);
+  });
+
+  const backdropMotion = useAnimatedStyle(() => ({ opacity: shown.value }));
+  const panelMotion = useAnimatedStyle(() => ({
+    opacity: shown.value,
+    transform: [{ scale: 0.94 + 0.06 * shown.value }],
+  }));
+
+  return (
+    <Modal
+      transparent
+      animationType="none"
+      statusBarTranslucent
+      navigationBarTranslucent
+      supportedOrientations={["portrait", "landscape-left", "landscape-right"]}
+      aria-label={title}
+      onRequestClose={() => answer(null)}
+      onShow={() => {
+        shown.value = withTiming(1, Timings.fast);
+      }}
+    >
+      <View style={styles.center}>
+        {/* Before the backdrop, which lies under it all the same: the first button shall get the focus. */}
+        <Animated.View
+          style={[
+            styles.panel,
+            { backgroundColor: theme.background, borderColor: theme.border },
+            { ...Shadow.soft, shadowColor: theme.shadow },
+            panelMotion,
+          ]}
+        >
+          <ScrollView style={styles.words} contentContainerStyle={styles.wordsContent}>
+            <ThemedText type="subtitle" accessibilityRole="header">
+              {title}
+            </ThemedText>
+            {message ? <ThemedText secondary>{message}</ThemedText> : null}
+          </ScrollView>
+          <View style={[styles.buttons, isList && styles.stacked]}>
+            {buttons.map((button) => (
+              <Button
+                key={button.key}
+                title={button.label}
+                variant={variantOf(button, isList)}
+                onPress={() => answer(button.key)}
+                style={isList ? undefined : styles.side}
+              />
+            ))}
+          </View>
+        </Animated.View>
+        <Animated.View style={[StyleSheet.absoluteFill, { backgroundColor: theme.scrim }, backdropMotion]}>
+          <Pressable
+            accessibilityRole="button"
+            accessibilityLabel={t("Close")}
+            onPress={() => answer(null)}
+            style={styles.fill}
+          />
+        </Animated.View>
+      </View>
+      <WindowCover />
+    </Modal>
+  );
+}
+
+/** A second tap while the dialog fades must not answer again. */
+function useAnswerOnce(answer: (key: string | null) => void) {
+  const hasAnswered = useRef(false);
+  return (key: string | null) => {
+    if (hasAnswered.current) return;
+    hasAnswered.current = true;
+    answer(key);
+  };
+}
+
+/** Of several ways to go on, none may shout louder than the others. */
+function variantOf({ style }: AskButton, isList: boolean): ButtonVariant {
+  if (style === "destructive") return "danger";
+  if (style === "cancel") return isList ? "ghost" : "secondary";
+  return isList ? "secondary" : "primary";
+}
+
+const styles = StyleSheet.create({
+  fill: { flex: 1 },
+  center: { alignItems: "center", flex: 1, justifyContent: "center", padding: Spacing.four },
+  panel: {
+    borderRadius: Radius.xl,
+    borderWidth: StyleSheet.hairlineWidth,
+    maxHeight: "85%",
+    maxWidth: 400,
+    width: "100%",
+    zIndex: 1,
+  },
+  words: { flexGrow: 0, flexShrink: 1 },
+  wordsContent: { gap: Spacing.two, padding: Spacing.four, paddingBottom: Spacing.three },
+  buttons: {
+    flexDirection: "row",
+    flexWrap: "wrap",
+    gap: Spacing.two,
+    padding: Spacing.three,
+    paddingTop: Spacing.one,
+  },
+  stacked: { flexDirection: "column", flexWrap: "nowrap" },
+  // Side by side while both fit, below each other when their words are long or large.
+  side: { flexBasis: 130, flexGrow: 1 },
+});

@@ -1,0 +1,228 @@
+import { createContext, type ReactElement, type ReactNode, use } from "react";
+import { Modal, Pressable, StyleSheet, Text, useWindowDimensions, View } from "react-native";
+import {
+  GestureDetector,
+  GestureHandlerRootView,
+  type PanGesture,
+  useNativeGesture,
+  usePanGesture,
+} from "react-native-gesture-handler";
+import Animated, {
+  type SharedValue,
+  useAnimatedStyle,
+  useSharedValue,
+  withSpring,
+} from "react-native-reanimated";
+import { useSafeAreaInsets } from "react-native-safe-area-context";
+import { scheduleOnRN } from "react-native-worklets";
+import { t } from "../foundation/i18n";
+import { useKeyboardHeight } from "./keyboard";
+import { useBottomSpace } from "./layout";
+import { Fonts, Radius, Spacing, Springs, useTheme } from "./theme";
+import { useDesktop } from "./useDesktop";
+import { useSheetWindow } from "./useSheetWindow";
+import { WindowCover } from "./windowCover";
+
+interface BottomSheetProps {
+  visible: boolean;
+  /** The user wants it closed; the owner sets `visible`. */
+  onClose: () => void;
+  title?: string;
+  children?: ReactNode;
+}
+
+const DISMISS_DISTANCE = 80;
+/** Points per second. */
+const DISMISS_VELOCITY = 900;
+
+export function BottomSheet({ visible, onClose, title, children }: BottomSheetProps) {
+  const theme = useTheme();
+  const isDesktop = useDesktop();
+  const { height: windowHeight } = useWindowDimensions();
+  const { window, shown, drag, rise } = useSheetWindow(visible);
+  const bodyPadding = useBodyPadding(window !== "none");
+
+  const pan = useDragToClose(drag, onClose);
+
+  const panelMotion = useAnimatedStyle(
+    () => ({ transform: [{ translateY: drag.value + (1 - shown.value) * windowHeight }] }),
+    [windowHeight],
+  );
+  const backdropMotion = useAnimatedStyle(() => ({ opacity: Math.min(1, 1.4 * shown.value) }));
+
+  if (window === "none") return null;
+  return (
+    <Modal
+      visible={window === "shown"}
+      transparent
+      animationType="none"
+      statusBarTranslucent
+      navigationBarTranslucent
+      supportedOrientations={["portrait", "landscape-left", "landscape-right"]}
+      aria-label={title ?? t("More")}
+      onRequestClose={onClose}
+      onShow={rise}
+    >
+      <GestureHandlerRootView style={styles.fill}>
+        {/* Before the backdrop, which lies under it all the same: the focus shall land here first. */}
+        <View style={[styles.foot, { pointerEvents: visible ? "box-none" : "none" }]}>
+          <GestureDetector gesture={pan}>
+            <Animated.View
+              tabIndex={-1}
+              style={[
+                styles.panel,
+                { backgroundColor: theme.background, borderColor: theme.border },
+                isDesktop && styles.wide,
+                panelMotion,
+              ]}
+            >
+              <Animated.View style={[styles.body, bodyPadding]}>
+                <View style={[styles.handle, { backgroundColor: theme.textTertiary }]} />
+                {title ? (
+                  <Text accessibilityRole="header" style={[styles.title, { color: theme.text }]}>
+                    {title}
+                  </Text>
+                ) : null}
+                <SheetPan value={pan}>{children}</SheetPan>
+              </Animated.View>
+            </Animated.View>
+          </GestureDetector>
+        </View>
+        <Animated.View
+          style={[
+            StyleSheet.absoluteFill,
+            { backgroundColor: theme.scrim, pointerEvents: visible ? "auto" : "none" },
+            backdropMotion,
+          ]}
+        >
+          <Pressable
+            accessibilityRole="button"
+            accessibilityLabel={t("Close")}
+            onPress={onClose}
+            style={styles.fill}
+          />
+        </Animated.View>
+        <WindowCover />
+      </GestureHandlerRootView>
+    </Modal>
+  );
+}
+
+function useDragToClose(drag: SharedValue<number>, onClose: () => void) {
+  const moves = useSharedValue(0);
+  return usePanGesture({
+    activeOffsetY: 12,
+    failOffsetY: -12,
+    failOffsetX: [-24, 24],
+    onActivate: () => {
+      "worklet";
+      moves.value = 0;
+    },
+    onUpdate: (event) => {
+      "worklet";
+      moves.value++;
+      // A pull on a list that cannot scroll arrives all at once, when the finger has already left.
+      if (moves.value > 1) drag.value = Math.max(0, event.translationY);
+    },
+    onDeactivate: (event) => {
+      "worklet";
+      const isFarOrFast = drag.value > DISMISS_DISTANCE || event.velocityY > DISMISS_VELOCITY;
+      if (isFarOrFast && moves.value > 1 && !event.canceled) scheduleOnRN(onClose);
+      else drag.value = withSpring(0, Springs.snappy);
+    },
+  });
+}
+
+/** Null outside a sheet. */
+const SheetPan = createContext<PanGesture | null>(null);
+
+/** Around a list or scroll view in a sheet: dragging it scrolls, and does not pull the sheet down. */
+export function SheetScroll({ children }: { children: ReactElement }) {
+  const pan = use(SheetPan);
+  return pan ? <ScrollBeforeDrag pan={pan}>{children}</ScrollBeforeDrag> : children;
+}
+
+function ScrollBeforeDrag({ pan, children }: { pan: PanGesture; children: ReactElement }) {
+  const scrolling = useNativeGesture({ block: pan });
+  return <GestureDetector gesture={scrolling}>{children}</GestureDetector>;
+}
+
+interface SheetRowProps {
+  icon?: ReactNode;
+  label: string;
+  onPress?: () => void;
+  destructive?: boolean;
+  trailing?: ReactNode;
+}
+
+export function SheetRow({ icon, label, onPress, destructive = false, trailing }: SheetRowProps) {
+  const theme = useTheme();
+  return (
+    <Pressable
+      accessibilityRole="button"
+      onPress={onPress}
+      style={({ pressed, hovered }: { pressed: boolean; hovered?: boolean }) => [
+        styles.row,
+        hovered && { backgroundColor: theme.surface },
+        pressed && { backgroundColor: theme.surfaceRaised },
+      ]}
+    >
+      {icon}
+      <Text style={[styles.rowLabel, { color: destructive ? theme.danger : theme.text }]}>{label}</Text>
+      {trailing}
+    </Pressable>
+  );
+}
+
+/** Keeps the content clear of the phone's navigation, or of the keyboard while it is up. */
+function useBodyPadding(isMounted: boolean) {
+  const resting = useBottomSpace(Spacing.three);
+  const { bottom } = useSafeAreaInsets();
+  const keyboardHeight = useKeyboardHeight(isMounted);
+  return useAnimatedStyle(() => {
+    const aboveKeyboard = keyboardHeight.value + bottom + Spacing.two;
+    return { paddingBottom: keyboardHeight.value > 0 ? Math.max(resting, aboveKeyboard) : resting };
+  }, [resting, bottom]);
+}
+
+const styles = StyleSheet.create({
+  fill: { flex: 1 },
+  foot: { ...StyleSheet.absoluteFill, justifyContent: "flex-end", zIndex: 1 },
+  panel: {
+    borderBottomWidth: 0,
+    borderTopLeftRadius: Radius.xl,
+    borderTopRightRadius: Radius.xl,
+    borderWidth: StyleSheet.hairlineWidth,
+    maxHeight: "85%",
+    overflow: "hidden",
+    width: "100%",
+    // For browsers: a layer of its own, which moves without being painted anew.
+    willChange: "transform",
+  },
+  wide: { alignSelf: "center", maxWidth: 560 },
+  body: { flexShrink: 1, paddingTop: Spacing.two },
+  handle: {
+    alignSelf: "center",
+    borderRadius: 3,
+    height: 5,
+    marginBottom: Spacing.two,
+    opacity: 0.6,
+    width: 36,
+  },
+  title: {
+    fontFamily: Fonts.semibold,
+    fontSize: 17,
+    paddingHorizontal: Spacing.four,
+    paddingVertical: Spacing.two,
+  },
+  row: {
+    alignItems: "center",
+    flexDirection: "row",
+    gap: Spacing.three,
+    outlineOffset: -2,
+    paddingHorizontal: Spacing.four,
+    paddingVertical: 14,
+    userSelect: "none",
+  },
+  rowLabel: { flex: 1, fontFamily: Fonts.regular, fontSize: 16 },
+});
