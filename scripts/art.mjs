@@ -26,8 +26,9 @@ const FOLDERS = {
 const SIZES = {
   "welcome/glow": [320, 320],
   "app/icon": [1024, 1024],
+  "app/favicon": [96, 96],
   "app/notification": [96, 96],
-  "app/splash": [640, 640],
+  "app/splash": [680, 680],
 };
 
 const wanted = process.argv.slice(2);

@@ -1,6 +1,6 @@
 import { AMBER, CYAN, INK } from "./kit/colours.mjs";
 import { ARMS, fox } from "./kit/fox.mjs";
-import { bearHead, bird } from "./kit/friends.mjs";
+import { bear, bird } from "./kit/friends.mjs";
 import { heart, star } from "./kit/props.mjs";
 import { at, clipped, drawing, small } from "./kit/svg.mjs";
 
@@ -37,15 +37,15 @@ const flat = (width, height, content, definitions) => drawing(width, height, con
 
 /** `scale` is the mark's part of the picture: launchers cut adaptive icons down to the middle 72 of 108 points. */
 const icon =
-  ({ grounds: [far, middle, near], planet, ring }, scale) =>
+  ({ grounds: [far, middle, near], planet, ring }, scale, corner = 0) =>
   () =>
     flat(
       512,
       512,
-      `<path fill="${far}" d="M0 0H512V512H0Z"/>` +
+      `<rect width="512" height="512" rx="${corner}" fill="${far}"/>` +
         at(
           [256, 256],
-          `<circle r="262" fill="${middle}"/><circle r="184" fill="${near}"/>${at([-256, -250], mark(planet, ring))}`,
+          `<circle r="224" fill="${middle}"/><circle r="164" fill="${near}"/>${at([-256, -250], mark(planet, ring))}`,
           { scale },
         ),
       MARK_DEFINITIONS,
@@ -55,11 +55,12 @@ const bare = (planet, ring, scale) => () =>
 
 /** What the phone shows of the app outside of it. */
 export const app = {
-  icon: icon(ICONS.classic, 1),
-  ...Object.fromEntries(Object.entries(ICONS).map(([id, colours]) => [`icon-${id}`, icon(colours, 0.68)])),
-  "icon-monochrome": bare("#FFF", "#FFF", 0.68),
+  icon: icon(ICONS.classic, 0.95),
+  favicon: icon(ICONS.classic, 1, 120),
+  ...Object.fromEntries(Object.entries(ICONS).map(([id, colours]) => [`icon-${id}`, icon(colours, 0.62)])),
+  "icon-monochrome": bare("#FFF", "#FFF", 0.62),
   notification: bare("#FFF", "#FFF", 1.1),
-  splash: bare("#FFF", AMBER, 0.66),
+  splash: bare("#FFF", AMBER, 1.1),
 };
 
 /** The icons as the settings show them. */
@@ -94,9 +95,8 @@ export const welcome = {
         at([500, 316], fox({ mouth: "open" }, { turn: -5, arms: [ARMS.onHip, ARMS.waving] })) +
         small([160, 548], bird({ look: "happy", wings: 56, beak: "open" }), 0.74, { turn: -10 }) +
         heart([118, 392], 1.1, -14) +
-        small([862, 574], bearHead({ mouth: "open" }), 0.76, { turn: 6 }) +
-        '<ellipse cx="812" cy="664" rx="24" ry="19" fill="url(#sea)"/><ellipse cx="902" cy="646" rx="24" ry="19" fill="url(#sea)"/>' +
-        star([824, 420], 1.1, CYAN),
+        small([874, 548], bear({ mouth: "open" }, { turn: 6 }), 0.66, { turn: 4 }) +
+        star([760, 356], 1.1, CYAN),
       half("near", 712) + half("line", 718),
     ),
   glow: () =>
@@ -104,6 +104,6 @@ export const welcome = {
       512,
       512,
       '<circle cx="256" cy="256" r="256" fill="url(#halo)"/>',
-      '<radialGradient id="halo"><stop stop-color="#8B6CFF" stop-opacity=".75"/><stop offset=".45" stop-color="#7C6CFF" stop-opacity=".36"/><stop offset=".75" stop-color="#22D3EE" stop-opacity=".08"/><stop offset="1" stop-color="#22D3EE" stop-opacity="0"/></radialGradient>',
+      '<radialGradient id="halo"><stop stop-color="#8B6CFF" stop-opacity=".7"/><stop offset=".4" stop-color="#7C6CFF" stop-opacity=".42"/><stop offset=".7" stop-color="#6A5CFF" stop-opacity=".13"/><stop offset="1" stop-color="#6A5CFF" stop-opacity="0"/></radialGradient>',
     ),
 };

@@ -1,8 +1,8 @@
-import { AMBER, CREAM, CYAN, INK, PINK, VIOLET } from "./kit/colours.mjs";
+import { AMBER, CYAN, INK, PINK } from "./kit/colours.mjs";
 import { ARMS, bothArms, fox, head } from "./kit/fox.mjs";
 import { bear, bearHead, bird } from "./kit/friends.mjs";
-import { cloud, confetti, glasses, heart, line, mug, partyHat, plane, star } from "./kit/props.mjs";
-import { at, clipped, dice, drawing, mirrored, small } from "./kit/svg.mjs";
+import { confetti, glasses, heart, line, mug, partyHat } from "./kit/props.mjs";
+import { at, dice, drawing, small } from "./kit/svg.mjs";
 
 // Places have no line, things and friends have one. The lower third stays quiet: a title lies on it.
 

@@ -66,20 +66,24 @@ const drawings = {
   private: () =>
     orbit(CYAN) +
     at(
-      [256, 292],
+      [256, 312],
       fox(
         { eyes: "happy" },
         {
           turn: -4,
-          arms: bothArms({ from: [60, 44], bend: [150, 70], to: [104, 108], turn: -50 }),
-          held:
+          arms: bothArms({ from: [60, 44], bend: [140, 50], to: [108, 112], turn: -20 }),
+          held: at(
+            [0, 26],
             line("M-50 24V4C-50-48 50-48 50 4V24", 40) +
-            line("M-50 24V4C-50-48 50-48 50 4V24", 22, "#C9D6FF") +
-            box(-92, 14, 184, 156, 34, "url(#sun)") +
-            `<path fill="${INK}" stroke="none" d="M0 58C16 58 26 70 26 82C26 94 18 100 14 104L20 132H-20L-14 104C-18 100-26 94-26 82C-26 70-16 58 0 58Z"/>` +
-            line("M-70 60V48C-70 40-64 34-56 34", 8, "#FFF"),
+              line("M-50 24V4C-50-48 50-48 50 4V24", 22, "#C9D6FF") +
+              box(-92, 14, 184, 156, 34, "url(#sun)") +
+              `<path fill="${INK}" stroke="none" d="M0 58C16 58 26 70 26 82C26 94 18 100 14 104L20 132H-20L-14 104C-18 100-26 94-26 82C-26 70-16 58 0 58Z"/>` +
+              line("M-70 60V48C-70 40-64 34-56 34", 8, "#FFF"),
+            { scale: 0.84 },
+          ),
         },
       ),
+      { scale: 0.92 },
     ),
   disappearing: () =>
     orbit(PINK) +
@@ -233,12 +237,12 @@ const drawings = {
           .join(""),
       { turn: -5 },
     ) +
-    small([392, 362], bird({ look: "open" }), 0.66) +
     at(
-      [306, 374],
+      [292, 384],
       `<path fill="${AMBER}" d="M-14-70H14V40L0 72L-14 40Z"/><path fill="${PINK}" d="M-14-86H14V-62H-14Z"/><path fill="${INK}" stroke="none" d="M-5 60H5L0 72Z"/>`,
       { turn: 52 },
-    ),
+    ) +
+    small([392, 362], bird({ look: "open" }), 0.66),
   files: () =>
     orbit(CYAN) +
     `<path fill="#5B3CE0" d="M96 200Q96 172 124 172H204L236 204H388Q416 204 416 232V400H96Z"/>` +
@@ -367,7 +371,7 @@ const drawings = {
     line("M186 44L240 128M326 44L272 128", 34) +
     line("M186 44L240 128M326 44L272 128", 18, CYAN) +
     at(
-      [256, 300],
+      [256, 296],
       box(-140, -170, 280, 350, 36, "#FFF") +
         box(-32, -152, 64, 22, 11, INK, 'stroke="none"') +
         clipped(

@@ -14,13 +14,13 @@ import {
   sleepLetter,
   star,
   steam,
-  strokes,
 } from "./kit/props.mjs";
 import { at, drawing, RIM } from "./kit/svg.mjs";
 
 /** Paper closes the small hole between head, body and tail, as it does in a cut sticker. */
 const PAPER = '<path fill="#FFF" stroke="none" d="M40-20H130V10L60 70Z"/>';
-const sitting = (face, { x = 256, ...pose } = {}) => at([x, 334], PAPER + fox(face, pose));
+const sitting = (face, { x = 256, ...pose } = {}) =>
+  at([x, 334], (pose.back === "" ? "" : PAPER) + fox(face, pose));
 
 const drawings = {
   hi: () =>
@@ -31,7 +31,7 @@ const drawings = {
         turn: -6,
         arms: [ARMS.onHip, ARMS.waving],
       },
-    ) + strokes("M452 206C466 220 472 236 472 254M482 184C496 202 502 222 502 244"),
+    ) + line("M444 206C456 220 462 236 462 254M470 184C482 202 488 222 488 244"),
   lol: () =>
     sitting(
       { eyes: "squeezed", mouth: "laugh", ears: [10, 10] },
@@ -62,7 +62,7 @@ const drawings = {
       { eyes: "happy", mouth: "laugh" },
       { back: "", arms: bothArms({ from: [62, 44], bend: [136, 96], to: [44, 92], turn: 44, scale: 1.45 }) },
     ) +
-    strokes("M116 352L86 336M108 392H74M396 352L426 336M404 392H438") +
+    line("M116 352L86 336M108 392H74M396 352L426 336M404 392H438") +
     star([62, 86], 1) +
     star([450, 86], 1),
   party: () =>
@@ -100,7 +100,7 @@ const drawings = {
         at([-16, -186], head({ mouth: "open", ears: [-4, 14] }), { turn: 9, scale: 1.08 }) +
         plane.near,
       { turn: -8, scale: 0.95 },
-    ) + strokes("M30 424H92M56 464H150"),
+    ) + line("M30 424H92M56 464H150"),
   cool: () =>
     sitting({ eyes: glasses, mouth: "smirk" }, { turn: -7, arms: ARMS.crossed }) + star([446, 96], 1.1),
   kiss: () =>
@@ -142,7 +142,7 @@ const drawings = {
     `<g stroke="none" fill="${INK}"><circle cx="398" cy="98" r="8"/><circle cx="426" cy="98" r="8"/><circle cx="454" cy="98" r="8"/></g><circle cx="392" cy="164" r="10" fill="#FFF"/>`,
   shocked: () =>
     sitting({ eyes: "wide", mouth: "oh", ears: [24, 24], blush: 0 }, { arms: ARMS.onCheeks }) +
-    strokes("M214 60L204 26M256 54V20M298 60L308 26"),
+    line("M214 60L204 26M256 54V20M298 60L308 26"),
   sad: () =>
     sitting(
       { eyes: "wet", mouth: "wobble", ears: [44, 44], brows: "worried" },
@@ -170,7 +170,7 @@ const drawings = {
         turn: 4,
         arms: [
           { from: [-60, 40], bend: [-150, 30], to: [-86, -66], paw: "broad", scale: 1.1, turn: -16 },
-          { from: [60, 40], bend: [150, 40], to: [88, -8], paw: "broad", scale: 1.1, turn: 18 },
+          { from: [60, 40], bend: [150, 40], to: [90, 6], paw: "broad", scale: 1.1, turn: 18 },
         ],
       },
     ),

@@ -6,7 +6,6 @@ export const PINK = "#FF6B8B";
 export const ROSE = "#FF9DB4";
 export const AMBER = "#FFC857";
 export const MOUTH = "#C2315C";
-export const NIGHT = "#0A0E1A";
 
 const vertical = (id, from, to, ...stops) =>
   `<linearGradient id="${id}" gradientUnits="userSpaceOnUse" x1="0" y1="${from}" x2="0" y2="${to}">${stops

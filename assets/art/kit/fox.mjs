@@ -167,7 +167,7 @@ export const bothArms = (right) => [
 ];
 
 export const ARMS = {
-  onHip: { from: [-62, 44], bend: [-112, 88], to: [-66, 106] },
+  onHip: { from: [-62, 44], bend: [-116, 84], to: [-60, 94] },
   waving: { from: [62, 42], bend: [150, 60], to: [196, -8], paw: "palm", scale: 1.4, turn: -10 },
   cheering: bothArms({ from: [60, 42], bend: [140, 60], to: [172, -2], paw: "palm", scale: 1.25 }),
   onCheeks: bothArms({ from: [60, 40], bend: [150, 40], to: [128, -14], scale: 1.3, turn: -14 }),

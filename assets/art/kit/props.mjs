@@ -41,9 +41,6 @@ export function confetti(places) {
     .join("");
 }
 
-/** Lines that show a movement or a noise. */
-export const strokes = (d, colour = INK) => line(d, 9, colour);
-
 export const mug =
   line("M56-14C96-18 96 40 52 36", 34) +
   line("M56-14C96-18 96 40 52 36", 16, CYAN) +

@@ -2,9 +2,8 @@ import { gradients, INK } from "./colours.mjs";
 
 /** A whole drawing: lines are ink unless a part says otherwise, and only the gradients in use come along. */
 export function drawing(width, height, content, definitions = "", line = INK) {
-  const body = [definitions, content].join("");
-  const used = Object.entries(gradients).filter(([id]) => body.includes(`url(#${id})`));
-  const defs = definitions + used.map(([, markup]) => markup).join("");
+  const used = Object.keys(gradients).filter((id) => content.includes(`url(#${id})`));
+  const defs = definitions + used.map((id) => gradients[id]).join("");
   return indented(
     `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}" viewBox="0 0 ${width} ${height}">` +
       (defs && `<defs>${defs}</defs>`) +
@@ -36,7 +35,7 @@ export function small(point, content, scale, options = {}) {
 }
 
 /** The same part on the left and on the right. */
-export const mirrored = (part) => part + `<g transform="scale(-1 1)">${part}</g>`;
+export const mirrored = (part) => `${part}<g transform="scale(-1 1)">${part}</g>`;
 
 /** Shapes that read as one body: one line around them all, none where they meet. */
 export function joined(shapes, fill) {
@@ -47,6 +46,7 @@ export function joined(shapes, fill) {
 export const RIM = `<filter id="rim" x="-10%" y="-10%" width="120%" height="120%">${'<feGaussianBlur stdDeviation="4.5"/><feComponentTransfer><feFuncA type="linear" slope="24" intercept="-2"/></feComponentTransfer>'.repeat(2)}<feColorMatrix values="0 0 0 0 1 0 0 0 0 1 0 0 0 0 1 0 0 0 1 0"/><feMerge><feMergeNode/><feMergeNode in="SourceGraphic"/></feMerge></filter>`;
 
 let clips = 0;
+
 /** Content cut to a path. */
 export function clipped(path, content) {
   const id = `cut${++clips}`;
@@ -64,6 +64,7 @@ export function dice(seed) {
   };
 }
 
+/** One element a line. Clips are counted anew in each drawing, so that a change to one leaves the others' files alone. */
 function indented(markup) {
   let depth = 0;
   const names = new Map();
