@@ -5,10 +5,34 @@ const ownAddress = ({ template }) => ({
   },
 });
 
+// On Android, rows of the conversation would shake by a pixel or two whenever older ones come in: the list keeps its
+// place by a hidden point so far down that a float has no fractions left, and rounds heights to no real pixel.
+const steadyRows = ({ template }) => ({
+  visitor: {
+    VariableDeclarator({ node }) {
+      if (node.id.name === "bias" && node.init?.value === 1e7) node.init = template.expression.ast("1e6");
+    },
+    FunctionDeclaration({ node }) {
+      if (node.id?.name !== "roundSize") return;
+      node.body = template.statement.ast(`{
+        const density = require("react-native").PixelRatio.get();
+        return Math.round(size * density) / density;
+      }`);
+    },
+  },
+});
+
+// Animations carry their own source text along, for the phone's second thread. Pages have none.
+const animationsOfPages = ["react-native-worklets/plugin", { omitNativeOnlyData: true }];
+
 module.exports = (api) => {
-  api.cache(true);
+  const isForPages = api.caller((caller) => caller?.platform === "web");
   return {
-    presets: ["babel-preset-expo"],
-    overrides: [{ test: (file) => !!file && file.includes("sqlite-wasm/dist"), plugins: [ownAddress] }],
+    presets: [["babel-preset-expo", { web: { reanimated: false } }]],
+    plugins: isForPages ? [animationsOfPages] : [],
+    overrides: [
+      { test: (file) => !!file && file.includes("sqlite-wasm/dist"), plugins: [ownAddress] },
+      { test: (file) => /@legendapp\/list\/react-native\.m?js$/.test(file ?? ""), plugins: [steadyRows] },
+    ],
   };
 };

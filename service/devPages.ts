@@ -7,7 +7,8 @@ import { PAGE_HEADERS } from "./http";
 
 export function proxyPage(origin: string, request: IncomingMessage, response: ServerResponse) {
   const { hostname, port, host } = new URL(origin);
-  const headers = { ...request.headers, host };
+  // It refuses requests from other origins than its own, such as those for fonts.
+  const headers = { ...request.headers, host, origin };
   const forward = ask({ hostname, port, method: request.method, path: request.url, headers }, (answer) => {
     response.writeHead(answer.statusCode ?? 502, { ...answer.headers, ...PAGE_HEADERS });
     answer.pipe(response);

@@ -1,20 +1,12 @@
-import { type ReactNode, useEffect } from "react";
+import type { ReactNode } from "react";
 import { ScrollView, StyleSheet, View } from "react-native";
-import Animated, {
-  Easing,
-  FadeInDown,
-  useAnimatedStyle,
-  useSharedValue,
-  withRepeat,
-  withTiming,
-} from "react-native-reanimated";
+import Animated, { FadeInDown } from "react-native-reanimated";
 import { useSafeAreaInsets } from "react-native-safe-area-context";
-import { GradientMark } from "../ui/GradientMark";
-import type { IconName } from "../ui/Icon";
+import { Icon, type IconName } from "../ui/Icon";
 import { KeyboardSpacer } from "../ui/keyboard";
 import { ThemedText } from "../ui/Text";
-import { Spacing, useTheme } from "../ui/theme";
-import { useReduceMotion } from "../ui/useReduceMotion";
+import { Fonts, Radius, Spacing, useTheme } from "../ui/theme";
+import { GateMark } from "./GateMark";
 
 interface GateLayoutProps {
   icon: IconName;
@@ -35,6 +27,7 @@ export function GateLayout({ icon, title, subtitle, children, footer }: GateLayo
         showsVerticalScrollIndicator={false}
         style={styles.page}
         contentContainerStyle={[
+          styles.column,
           styles.content,
           { paddingTop: insets.top + Spacing.five, paddingBottom: footer ? Spacing.three : insets.bottom },
         ]}
@@ -53,50 +46,87 @@ export function GateLayout({ icon, title, subtitle, children, footer }: GateLayo
         {children}
       </ScrollView>
       {footer ? (
-        <View style={[styles.footer, { paddingBottom: insets.bottom + Spacing.three }]}>{footer}</View>
+        <View style={[styles.column, styles.footer, { paddingBottom: insets.bottom + Spacing.three }]}>
+          {footer}
+        </View>
       ) : null}
       <KeyboardSpacer />
     </View>
   );
 }
 
-const RIPPLE_MS = 2600;
-const RIPPLES = 3;
+interface GatePointProps {
+  icon: IconName;
+  title: string;
+  text: string;
+}
 
-export function GateMark({ icon }: { icon: IconName }) {
+/** One thing that the person should know before going on. */
+export function GatePoint({ icon, title, text }: GatePointProps) {
   const theme = useTheme();
-  const isStill = useReduceMotion();
-  const progress = useSharedValue(isStill ? 1 : 0);
-
-  useEffect(() => {
-    if (isStill) progress.value = 1;
-    else
-      progress.value = withRepeat(
-        withTiming(1, { duration: RIPPLE_MS, easing: Easing.out(Easing.quad) }),
-        RIPPLES,
-      );
-  }, [isStill, progress]);
-
-  const ripple = useAnimatedStyle(() => ({
-    opacity: 0.45 * (1 - progress.value),
-    transform: [{ scale: 1 + 0.5 * progress.value }],
-  }));
-
   return (
-    <View style={styles.space}>
-      <Animated.View style={[styles.ring, { borderColor: theme.accent }, ripple]} />
-      <GradientMark icon={icon} />
+    <View style={styles.point}>
+      <View style={[styles.tile, { backgroundColor: theme.accentSoft }]}>
+        <Icon name={icon} size={20} color={theme.accent} />
+      </View>
+      <View style={styles.words}>
+        <ThemedText type="bodyStrong">{title}</ThemedText>
+        <ThemedText secondary style={styles.pointText}>
+          {text}
+        </ThemedText>
+      </View>
+    </View>
+  );
+}
+
+export function GateTip({ icon, text }: { icon: IconName; text: string }) {
+  const theme = useTheme();
+  return (
+    <View style={[styles.tip, { backgroundColor: theme.surface }]}>
+      <Icon name={icon} size={18} color={theme.textSecondary} />
+      <ThemedText type="small" secondary style={styles.words}>
+        {text}
+      </ThemedText>
+    </View>
+  );
+}
+
+/** Screen readers tell each new text, without interrupting. */
+export function GateError({ text }: { text: string }) {
+  const theme = useTheme();
+  return (
+    <View accessibilityLiveRegion="polite" style={styles.error}>
+      <Icon name="alert-circle" size={18} color={theme.danger} />
+      <ThemedText style={[styles.errorText, styles.words, { color: theme.danger }]}>{text}</ThemedText>
     </View>
   );
 }
 
 const styles = StyleSheet.create({
   page: { flex: 1 },
-  content: { gap: Spacing.three, paddingHorizontal: Spacing.four },
+  // On a computer lines and buttons across the whole window are hard to read and to reach.
+  column: {
+    alignSelf: "center",
+    maxWidth: 480 + 2 * Spacing.four,
+    paddingHorizontal: Spacing.four,
+    width: "100%",
+  },
+  content: { gap: Spacing.three },
   head: { alignItems: "center", gap: Spacing.two },
   centered: { textAlign: "center" },
   subtitle: { fontSize: 15 },
-  footer: { gap: Spacing.one, paddingHorizontal: Spacing.four, paddingTop: Spacing.two },
-  space: { alignItems: "center", height: 120, justifyContent: "center", width: 120 },
-  ring: { borderRadius: 30, borderWidth: 2, height: 84, position: "absolute", width: 84 },
+  footer: { gap: Spacing.one, paddingTop: Spacing.two },
+  words: { flex: 1 },
+  point: { flexDirection: "row", gap: Spacing.three },
+  tile: { alignItems: "center", borderRadius: Radius.md, height: 40, justifyContent: "center", width: 40 },
+  pointText: { fontSize: 14, lineHeight: 20 },
+  tip: {
+    alignItems: "center",
+    borderRadius: Radius.md,
+    flexDirection: "row",
+    gap: Spacing.two,
+    padding: Spacing.three,
+  },
+  error: { alignItems: "center", flexDirection: "row", gap: Spacing.two },
+  errorText: { fontFamily: Fonts.medium, fontSize: 14, lineHeight: 20 },
 });

@@ -2,7 +2,7 @@ import { forgetKeysForExtension } from "../crypto/keyMirror";
 import { activeSlot, allSlots, setActiveSlot } from "../foundation/accountSlots";
 import { api } from "../foundation/endpoints";
 import { msg } from "../foundation/i18n";
-import { isJsonObject } from "../model/content";
+import { isJsonObject } from "../model/json";
 import { documents } from "../platform/files";
 import { restartApp } from "../platform/restart";
 import { markAccountChange } from "./accountInUse";

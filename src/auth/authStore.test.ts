@@ -73,6 +73,22 @@ describe("asking the service about the user", () => {
   });
 });
 
+test.each([undefined, { hello: "guest" }])(
+  "%o in the service's place signs nobody in or out",
+  async (page) => {
+    await useAuthStore.getState().hydrate();
+    vi.mocked(api.me.get).mockResolvedValue(page as unknown as Me);
+    await useAuthStore.getState().refreshMe();
+    expect(useAuthStore.getState().me).toEqual(ana.user);
+
+    vi.spyOn(api.auth, "login").mockResolvedValue(page as unknown as AuthResponse);
+    await expect(useAuthStore.getState().login({ username: "ben", password: "12345678" })).rejects.toThrow(
+      "That address did not answer like a Tolvex server",
+    );
+    expect(await stored("token")).toBe(ana.token);
+  },
+);
+
 describe("an answer that comes too late", () => {
   test.each([
     ["the user's record", ana.user],

@@ -3,6 +3,7 @@ import { activeSlot } from "../foundation/accountSlots";
 import { ApiError, setApiToken } from "../foundation/api";
 import { api } from "../foundation/endpoints";
 import { msg } from "../foundation/i18n";
+import { ourAnswer } from "../foundation/ourAnswer";
 import { loadApiUrl } from "../foundation/serverAddress";
 import type { AuthResponse, LoginRequest, Me, RegisterRequest } from "../model/account";
 import { type AccountInUse, accountInUse } from "./accountInUse";
@@ -51,7 +52,7 @@ export const useAuthStore = create<AuthState>()((set, get) => {
   /** The common end of every sign-in: stored before anything reacts to it. */
   async function signIn(request: () => Promise<AuthResponse>) {
     const account = accountInUse();
-    const answer = await request();
+    const answer = ourAnswer(await request(), "token");
     await inTurn(async () => {
       if (!account.isCurrent()) throw new Error(msg("Something went wrong"));
       await storeSignIn(answer, account.slot);
@@ -94,7 +95,7 @@ export const useAuthStore = create<AuthState>()((set, get) => {
     login: (fields) => signIn(() => api.auth.login({ ...fields, device: getDeviceInfo() })),
 
     async loginWithPasskey() {
-      const { challengeId, options } = await api.auth.passkeyOptions();
+      const { challengeId, options } = ourAnswer(await api.auth.passkeyOptions(), "options");
       const credential = await answerPasskeyChallenge(options);
       if (!credential) return false;
       await signIn(() => api.auth.passkey({ challengeId, credential, device: getDeviceInfo() }));
@@ -128,7 +129,7 @@ export const useAuthStore = create<AuthState>()((set, get) => {
       const account = accountInUse();
       const { token } = get();
       try {
-        const me = await api.me.get();
+        const me = ourAnswer(await api.me.get(), "id");
         await inTurn(async () => {
           if (!account.isCurrent()) return;
           await storeUser(me, account.slot);

@@ -1,12 +1,11 @@
 import { context, fromB64, fromUtf8, type KeyPair, toB64, utf8 } from "../crypto/primitives";
 import { box, openBox } from "../crypto/sealedBox";
-import { isJsonObject } from "../model/content";
+import { isJsonObject } from "../model/json";
 import type { HandoffBox } from "../model/keys";
 
-/**
- * A device without keys shows a code with a public key made for it; one that has them seals the recovery entropy
- * to that key. What the codes look like and what is sealed is read by other versions of the app.
- */
+// A device without keys shows a code with a public key made for it; one that has them seals the recovery entropy to
+// that key. Other versions of the app read these codes and boxes, so neither may change.
+
 export interface HandoffTarget {
   /** As the service calls the phone that shows the code. */
   deviceId: string;

@@ -24,13 +24,10 @@ export function keyAccount(): KeyAccount | null {
     userId: me.id,
     deviceId,
     isCurrent,
-    async after(work) {
-      try {
-        return await work;
-      } finally {
+    after: (work) =>
+      work.finally(() => {
         if (!isCurrent()) throw signedOut();
-      }
-    },
+      }),
   };
 }
 

@@ -15,12 +15,12 @@ import { db } from "../db/connection";
 import { api } from "../foundation/endpoints";
 import type { KeyBackupPage } from "../model/keys";
 import type { KeyAccount } from "./keyAccount";
-import { dropMarkers, noteKeysInDatabase, RESTORE_PENDING, SETUP_PENDING, setMarker } from "./keyMarkers";
+import { dropMarkers, noteKeysInDatabase, RESTORE_PENDING, SETUP_PENDING } from "./keyMarkers";
+
+// Steps that the key check, the set-up and the restore have in common.
 
 /** The kind of the backup item that holds the identity key. */
 export const IDENTITY = "identity";
-
-/** Steps that the key check, the set-up and the restore have in common. */
 
 /** Doing it again with the same session changes nothing, so an interrupted one is simply repeated. */
 export async function publishKeys(account: KeyAccount, session: E2eeSession) {
@@ -45,14 +45,14 @@ export async function publishIdentityBackup(account: KeyAccount, session: E2eeSe
   await account.after(api.keys.putBackup({ identity }));
 }
 
-/** Begins anew at the next key check unless it reaches its end. */
+/** With `RESTORE_PENDING` set before: when this doesn't reach its end, the next key check begins it anew. */
 export async function restoreSenderKeys(
   account: KeyAccount,
   session: E2eeSession,
   firstPage?: KeyBackupPage,
 ) {
-  setMarker(RESTORE_PENDING, "1");
   await account.after(restoreFromBackup(db, session, firstPage));
+  noteKeysInDatabase(session);
   dropMarkers(RESTORE_PENDING);
 }
 

@@ -1,7 +1,7 @@
 import { slotKey } from "../foundation/accountSlots";
 import { secureStorage } from "../foundation/secureStorage";
 import type { AuthResponse, Me } from "../model/account";
-import { isJsonObject } from "../model/content";
+import { isJsonObject } from "../model/json";
 
 /** The sign-in of one account on this phone. Each function names the account: the one in use may change meanwhile. */
 const ENTRIES = ["token", "deviceId", "me"] as const;

@@ -13,7 +13,7 @@ import {
   myStickersFrom,
   stickerIdsFrom,
 } from "../media-pipeline/stickerValues";
-import { isJsonObject } from "../model/content";
+import { isJsonObject } from "../model/json";
 import { ACCENTS } from "../ui/accents";
 
 /** What the user chose on this phone, for one account. What the service must know stands in the user's record. */

@@ -1,9 +1,14 @@
 import { startDatabases } from "../platform/database.web";
 import { loadFiles } from "../platform/fileStore.web";
+import { ignoreReleasesElsewhere } from "../platform/heldTouches.web";
+import { ignoreClicksAfterDrags } from "../platform/mouseDrags.web";
+import { WEB_ORIGIN } from "./config";
 import { setLanguage, t } from "./i18n";
 
 /** A page's storage opens in its own time. Then everything starts in the same order as on the phone. */
 export async function startPage() {
+  ignoreClicksAfterDrags();
+  ignoreReleasesElsewhere();
   const notice = document.createElement("p");
   await startDatabases(() => {
     // The chosen language lies in the database that the other tab holds.
@@ -13,6 +18,16 @@ export async function startPage() {
     document.body.append(notice);
   });
   notice.remove();
-  const [{ startUp }] = await Promise.all([import("./startup"), loadFiles()]);
+  const [{ startUp }] = await Promise.all([import("./startup"), loadFiles(), followLink()]);
   startUp();
+}
+
+/** On phones the router has links to groups and calls translated. A page does that with its own address. */
+async function followLink() {
+  const { pathname, hash } = window.location;
+  if (!hash) return;
+  const { redirectSystemPath } = await import("../shell/deepLinks");
+  const link = WEB_ORIGIN + pathname + hash;
+  const path = redirectSystemPath({ path: link });
+  if (path !== link) window.history.replaceState(null, "", path);
 }

@@ -7,7 +7,6 @@ const STAGES = [
   mediaGlobals,
   crashReporting,
   language,
-  subjects,
   backgroundLocation,
   notificationsAndCalls,
   router,
@@ -40,12 +39,6 @@ function language() {
   const { db }: typeof import("../db/connection") = require("../db/connection");
   const { readConsentFrom }: typeof import("./crashReports") = require("./crashReports");
   readConsentFrom(db);
-}
-
-/** Hands out what subjects do for each other, so that none has to know the rest. */
-function subjects() {
-  const { connectSubjects }: typeof import("../shell/connectSubjects") = require("../shell/connectSubjects");
-  connectSubjects();
 }
 
 /** Defines the task that the system wakes the app for. */

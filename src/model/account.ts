@@ -1,5 +1,6 @@
 import { z } from "zod";
-import { ErrorCode, LIMITS, Platform, ReportReason, USERNAME_RE } from "./limits";
+import { ErrorCode, Platform, ReportReason } from "./enumerations";
+import { LIMITS, USERNAME_RE } from "./limits";
 import { IsoDate, text, textUpTo, trimmedText, Uuid, units } from "./scalars";
 
 export const Username = z

@@ -1,5 +1,6 @@
 import { z } from "zod";
-import { CallKind, CallStatus, LIMITS } from "./limits";
+import { CallKind, CallStatus } from "./enumerations";
+import { LIMITS } from "./limits";
 import { IsoDate, Uuid } from "./scalars";
 
 export const CallEncryption = z.object({

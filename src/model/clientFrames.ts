@@ -1,7 +1,8 @@
 import { z } from "zod";
 import { OpaqueContent } from "./content";
+import { CallKind, MessageKind } from "./enumerations";
 import { KeyRequest, SealedShare } from "./keys";
-import { CallKind, LIMITS, MessageKind } from "./limits";
+import { LIMITS } from "./limits";
 import { LocationUpdate } from "./location";
 import { SaveChecklistItemInput, SaveExpenseInput, SavePlanInput } from "./plans";
 import { IsoDate, text, Uuid } from "./scalars";

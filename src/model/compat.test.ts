@@ -1,6 +1,5 @@
 import { expect, test } from "vitest";
 import {
-  compareVersions,
   compatEvent,
   compatFrame,
   compatHistory,
@@ -16,6 +15,7 @@ import {
   understandsFor,
 } from "./compat";
 import { ConversationEvent } from "./events";
+import { compareVersions } from "./versions";
 
 const at = "2026-03-01T10:00:00.000Z";
 const sealed = { e2ee: 1 };

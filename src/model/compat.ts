@@ -1,7 +1,10 @@
-import { inEnglish, isJsonObject, SCHEDULED_CALL } from "./content";
-import { isAnswerReaction, previewText } from "./contentRules";
+import { isAnswerReaction } from "./answerReactions";
+import { inEnglish, SCHEDULED_CALL } from "./content";
+import { previewText } from "./contentRules";
+import { MessageKind } from "./enumerations";
 import { ConversationEvent } from "./events";
-import { MessageKind } from "./limits";
+import { isJsonObject } from "./json";
+import { compareVersions } from "./versions";
 
 // Phones of different versions share conversations. What a version cannot handle is replaced by something
 // that it can: a text that names the thing, or an event that changes nothing but keeps the count of events
@@ -95,17 +98,6 @@ export const UNDERSTANDS_1_6: Understands = {
 };
 
 export const NIL_UUID = "00000000-0000-0000-0000-000000000000";
-
-/** Compares the first three numbers; what follows them ("-beta.4", "+7") does not count. */
-export function compareVersions(a: string | undefined, b: string | undefined): -1 | 0 | 1 {
-  const left = versionNumbers(a);
-  const right = versionNumbers(b);
-  for (const index of [0, 1, 2]) {
-    if (left[index] < right[index]) return -1;
-    if (left[index] > right[index]) return 1;
-  }
-  return 0;
-}
 
 export function understandsFor(version: string | undefined): Understands {
   const [, minor] = /^1\.([0-6])\.\d/.exec(version ?? "") ?? [];
@@ -263,9 +255,4 @@ function isSealed(value: unknown): boolean {
 
 function listOf(value: unknown): unknown[] {
   return Array.isArray(value) ? value : [];
-}
-
-function versionNumbers(version = ""): number[] {
-  const pieces = version.split(/[.+-]/);
-  return [0, 1, 2].map((index) => Number.parseInt(pieces[index] ?? "", 10) || 0);
 }

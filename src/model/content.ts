@@ -1,5 +1,7 @@
 import { z } from "zod";
-import { CallKind, LIMITS } from "./limits";
+import { CallKind } from "./enumerations";
+import { isJsonObject } from "./json";
+import { LIMITS } from "./limits";
 import { base64UrlText, text, trimmedText, Uuid } from "./scalars";
 
 // Dates inside a content are plain texts: the service never looks at them, and a reader treats one that it
@@ -225,15 +227,6 @@ export type MessageContent = z.infer<typeof MessageContent>;
  */
 export const OpaqueContent = z.custom<Record<string, unknown>>(isJsonObject, "Not an object");
 export type OpaqueContent = z.infer<typeof OpaqueContent>;
-
-export function isJsonObject(value: unknown): value is Record<string, unknown> {
-  return typeof value === "object" && value !== null && !Array.isArray(value);
-}
-
-/** A vote is a reaction to the poll: this, then the option's id. */
-export const POLL_VOTE_PREFIX = "poll:";
-/** An answer is a reaction to the meetup: this, then the state. */
-export const RSVP_PREFIX = "rsvp:";
 
 export const RsvpState = z.enum(["going", "omw", "here", "no"]);
 export type RsvpState = z.infer<typeof RsvpState>;

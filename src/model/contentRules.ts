@@ -1,15 +1,14 @@
+import { POLL_VOTE_PREFIX, RSVP_PREFIX } from "./answerReactions";
 import {
   type GameContent,
   inEnglish,
-  isJsonObject,
-  POLL_VOTE_PREFIX,
   PollContent,
-  RSVP_PREFIX,
   RsvpState,
   SCHEDULED_CALL,
   type Translate,
 } from "./content";
 import { stripFormatting } from "./formatting";
+import { isJsonObject } from "./json";
 import { LIMITS } from "./limits";
 
 /** One line that stands for a message in lists, quotes and notifications. `content` may be of any version. */
@@ -113,11 +112,6 @@ export function rsvpKey(state: RsvpState): string {
 export function rsvpOf(emoji: string): RsvpState | null {
   if (!emoji.startsWith(RSVP_PREFIX)) return null;
   return RsvpState.safeParse(emoji.slice(RSVP_PREFIX.length)).data ?? null;
-}
-
-/** Poll votes and meetup answers travel as reactions, but are never shown or counted as such. */
-export function isAnswerReaction(emoji: string): boolean {
-  return emoji.startsWith(POLL_VOTE_PREFIX) || emoji.startsWith(RSVP_PREFIX);
 }
 
 export function mentionedUserIds(content: unknown): string[] {

@@ -9,7 +9,7 @@ import {
   UpdateConversationRequest,
   UpdatePermissionsRequest,
 } from "./conversations";
-import { MemberRole } from "./limits";
+import { MemberRole } from "./enumerations";
 import { faultsOf } from "./testing/faultsOf";
 
 const until = "2036-01-01T00:00:00.000Z";

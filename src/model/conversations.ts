@@ -1,5 +1,6 @@
 import { z } from "zod";
-import { EXPIRE_SECONDS, LIMITS, type MemberRole, NotifyLevel, WhoCan } from "./limits";
+import { type MemberRole, NotifyLevel, WhoCan } from "./enumerations";
+import { EXPIRE_SECONDS, LIMITS } from "./limits";
 import { base64UrlText, IsoDate, trimmedText, Uuid } from "./scalars";
 
 export const CreateDirectRequest = z.object({ userId: Uuid });

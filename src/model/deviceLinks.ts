@@ -1,7 +1,7 @@
 import { z } from "zod";
 import { AuthResponse, DeviceInfo } from "./account";
+import { Platform } from "./enumerations";
 import { HandoffBox, KeyText } from "./keys";
-import { Platform } from "./limits";
 import { IsoDate, text, Uuid } from "./scalars";
 
 /** Sent by the new device, with a public key made for this link alone. */

@@ -1,7 +1,7 @@
 import { z } from "zod";
 import { OpaqueContent } from "./content";
 import { ExpireSeconds, GroupPermission } from "./conversations";
-import { MemberRole, WhoCan } from "./limits";
+import { MemberRole, WhoCan } from "./enumerations";
 import { ChecklistItemView, ExpenseView, PlanView } from "./plans";
 import { IsoDate, Uuid } from "./scalars";
 import { MessageView, SealedReactionBody, Seq } from "./views";

@@ -1,6 +1,7 @@
 import { z } from "zod";
 import { AppLanguage } from "./account";
-import { BlobPurpose, LIMITS } from "./limits";
+import { BlobPurpose } from "./enumerations";
+import { LIMITS } from "./limits";
 import { IsoDate, trimmedText, Uuid } from "./scalars";
 
 /** An uploaded file. */

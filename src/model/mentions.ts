@@ -1,4 +1,5 @@
-import { isJsonObject, MENTION_ALL, type Mention } from "./content";
+import { MENTION_ALL, type Mention } from "./content";
+import { isJsonObject } from "./json";
 import { occurrenceFinder } from "./occurrences";
 import { type LinkedRun, splitLinks } from "./textLinks";
 

@@ -1,4 +1,5 @@
-import { isJsonObject, type OpaqueContent } from "./content";
+import type { OpaqueContent } from "./content";
+import { isJsonObject } from "./json";
 import { Uuid } from "./scalars";
 
 /**

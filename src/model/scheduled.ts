@@ -1,6 +1,7 @@
 import { z } from "zod";
 import { OpaqueContent } from "./content";
-import { LIMITS, MessageKind } from "./limits";
+import { MessageKind } from "./enumerations";
+import { LIMITS } from "./limits";
 import { IsoDate, Uuid } from "./scalars";
 
 export const ScheduledMessageView = z.object({

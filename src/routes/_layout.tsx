@@ -1,19 +1,5 @@
-import { Stack } from "expo-router";
-import { GestureHandlerRootView } from "react-native-gesture-handler";
-import { KeyboardProvider } from "react-native-keyboard-controller";
-import { AskHost } from "../ui/AskHost";
-import { useFontsReady } from "../ui/fonts";
-import { Toaster } from "../ui/ToastHost";
+export { ErrorBoundary } from "../shell/ErrorBoundary";
+export { RootLayout as default } from "../shell/RootLayout";
 
-export default function Layout() {
-  if (!useFontsReady()) return null;
-  return (
-    <GestureHandlerRootView>
-      <KeyboardProvider>
-        <Stack screenOptions={{ headerShown: false }} />
-        <Toaster />
-        <AskHost />
-      </KeyboardProvider>
-    </GestureHandlerRootView>
-  );
-}
+/** Under a page that a link or a notification opened: going back from there leads to the chats. */
+export const unstable_settings = { anchor: "(tabs)" };

@@ -1,4 +1,1 @@
-import { Text } from "react-native";
-export default function Home() {
-  return <Text>Tolvex</Text>;
-}
+export { Index as default } from "../shell/Index";

@@ -1,0 +1,36 @@
+import { type BrowserContext, chromium, type Page } from "playwright-core";
+import { createService } from "../../service/createService";
+
+const PHONE = { viewport: { width: 412, height: 860 }, locale: "en-US", reducedMotion: "reduce" } as const;
+
+/** The app in a browser, with a service of its own on a free port. PAGES names another build than dist/. */
+export async function startApp() {
+  const pages = process.env.PAGES;
+  const service = await createService({ port: 0, dataDir: null, test: true, allowsPlaying: true, pages });
+  const browser = await chromium.launch({ executablePath: process.env.CHROME, args: ["--no-sandbox"] });
+  const phones = new Map<string, BrowserContext>();
+
+  return {
+    ...service,
+    addressOf,
+
+    /** The same name again is another tab on the same phone. */
+    async openPhone(name: string, path = "/"): Promise<Page> {
+      const phone = phones.get(name) ?? (await browser.newContext(PHONE));
+      phones.set(name, phone);
+      const page = await phone.newPage();
+      await page.goto(addressOf(name) + path);
+      return page;
+    },
+
+    async close() {
+      await browser.close();
+      await service.close();
+    },
+  };
+
+  /** Each name under localhost is a phone of its own. */
+  function addressOf(name: string) {
+    return service.url.replace("localhost", `${name}.localhost`);
+  }
+}

@@ -1,0 +1,27 @@
+import { expect, test } from "vitest";
+import { completeWord, readPhrase } from "./phraseEntry";
+
+const eleven = "abandon ".repeat(11);
+const strange = "“hallo” isn't one of the recovery words.";
+const wrong = "These words don't make a valid phrase. Check the spelling and the order.";
+
+test.each([
+  ["", 0, false, null],
+  [" \n ", 0, false, null],
+  ["hallo", 1, false, null],
+  ["Hallo ", 1, false, strange],
+  ["hallo ab", 2, false, strange],
+  [`${eleven}ab`, 12, false, null],
+  [`${eleven}abandon`, 12, false, wrong],
+  [`${eleven}about`, 12, true, null],
+  [`  ${eleven.toUpperCase().replaceAll(" ", "\n ")}about `, 12, true, null],
+  [`${eleven}about about`, 13, false, "A recovery phrase has 12 words."],
+])("reads %j", (input, wordCount, isValid, hint) => {
+  expect(readPhrase(input)).toMatchObject({ wordCount, isValid, hint });
+});
+
+test("offers words for the one being typed", () => {
+  expect(readPhrase("zoo AB").suggestions).toEqual(["abandon", "ability", "able", "about"]);
+  expect(completeWord("zoo AB", "able")).toBe("zoo able ");
+  expect(readPhrase("zoo able ").suggestions).toEqual([]);
+});

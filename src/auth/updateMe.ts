@@ -1,0 +1,22 @@
+import { api } from "../foundation/endpoints";
+import { ourAnswer } from "../foundation/ourAnswer";
+import type { UpdateMeRequest } from "../model/account";
+import { accountInUse } from "./accountInUse";
+import { useAuthStore } from "./authStore";
+
+let lastChange: Promise<unknown> = Promise.resolve();
+
+/**
+ * Changes the user's own record at the service and here. One change after the other: each answer holds the whole
+ * record, and one that came late would undo the next change on the screen.
+ */
+export function updateMe(changes: UpdateMeRequest): Promise<void> {
+  const account = accountInUse();
+  const change = lastChange.then(async () => {
+    if (!account.isCurrent()) return;
+    const me = ourAnswer(await api.me.update(changes), "id");
+    if (account.isCurrent()) useAuthStore.getState().setMe(me);
+  });
+  lastChange = change.catch(() => {});
+  return change;
+}

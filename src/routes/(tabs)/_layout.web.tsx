@@ -1,0 +1,1 @@
+export { BrowserTabsLayout as default } from "../../shell/BrowserTabsLayout";

@@ -1,0 +1,1 @@
+export { PhraseCheckScreen as default } from "../auth/PhraseCheckScreen";

@@ -1,0 +1,43 @@
+import { Tabs } from "expo-router/js-tabs";
+import { t } from "../foundation/i18n";
+import { Icon } from "../ui/Icon";
+import { Fonts, useTheme } from "../ui/theme";
+import { useDesktop } from "../ui/useDesktop";
+import { badgeText, useTabBadges } from "./badges";
+import { TABS } from "./tabs";
+
+/** Browsers have no tab bar of their own. Wide windows have the rail instead. */
+export function BrowserTabsLayout() {
+  const theme = useTheme();
+  const badges = useTabBadges();
+  const isDesktop = useDesktop();
+  return (
+    <Tabs
+      tabBar={isDesktop ? () => null : undefined}
+      screenOptions={{
+        headerShown: false,
+        tabBarActiveTintColor: theme.accent,
+        tabBarInactiveTintColor: theme.textTertiary,
+        tabBarBadgeStyle: { backgroundColor: theme.accent, color: "#FFFFFF" },
+        tabBarIconStyle: { height: 24 }, // else the label is cut
+        tabBarLabelStyle: { fontFamily: Fonts.medium, lineHeight: 14 },
+        tabBarStyle: { backgroundColor: theme.surface, borderTopColor: theme.border },
+      }}
+    >
+      {TABS.map(({ name, label, icon, countOf }) => {
+        const count = countOf(badges);
+        return (
+          <Tabs.Screen
+            key={name}
+            name={name}
+            options={{
+              title: t(label),
+              tabBarBadge: count > 0 ? badgeText(count) : undefined,
+              tabBarIcon: ({ color, size }) => <Icon name={icon} size={size} color={String(color)} />,
+            }}
+          />
+        );
+      })}
+    </Tabs>
+  );
+}

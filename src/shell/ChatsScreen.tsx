@@ -1,0 +1,23 @@
+import { StyleSheet } from "react-native";
+import { ChatsList } from "../chats/ChatsList";
+import { t } from "../foundation/i18n";
+import { ILLUSTRATIONS } from "../ui/art";
+import { EmptyState } from "../ui/EmptyState";
+import { ThemedView } from "../ui/Text";
+import { useDesktop } from "../ui/useDesktop";
+
+/** On wide windows the chats have their own column, and this place waits for one of them. */
+export function ChatsScreen() {
+  if (!useDesktop()) return <ChatsList />;
+  return (
+    <ThemedView style={styles.center}>
+      <EmptyState
+        illustration={ILLUSTRATIONS.chats}
+        title={t("Pick a chat")}
+        text={t("Your chats are on the left. They are end-to-end encrypted here too.")}
+      />
+    </ThemedView>
+  );
+}
+
+const styles = StyleSheet.create({ center: { flex: 1, justifyContent: "center" } });

@@ -1,0 +1,98 @@
+import { StyleSheet, Text, View } from "react-native";
+import Animated, { FadeIn, FadeOut } from "react-native-reanimated";
+import { t } from "../foundation/i18n";
+import { appState } from "../platform/appState";
+import { GradientMark } from "../ui/GradientMark";
+import { Icon } from "../ui/Icon";
+import { PressableScale } from "../ui/PressableScale";
+import { ThemedText } from "../ui/Text";
+import { Fonts, Radius, Spacing, useTheme } from "../ui/theme";
+import { useWall } from "../ui/Wall";
+import { setWindowCover } from "../ui/windowCover";
+import { unlockWithDevice, useAppLock, useLockStore } from "./appLock";
+
+const LEVEL = 90;
+
+setWindowCover(LockScreen);
+
+/** Mounted while somebody is signed in. */
+export function AppLock() {
+  useAppLock();
+  return <LockScreen />;
+}
+
+export function LockScreen() {
+  const theme = useTheme();
+  const isLocked = useLockStore((store) => store.locked);
+  const isCovered = useLockStore((store) => store.covered);
+  useWall(LEVEL, isCovered);
+  if (!isCovered) return null;
+
+  // Animations rest while the app is away, so that a cover fading in would stay unseen.
+  const entering = appState.current() === "active" ? FadeIn.duration(120) : undefined;
+  return (
+    <Animated.View
+      entering={entering}
+      exiting={FadeOut.duration(160)}
+      role="dialog"
+      aria-modal
+      aria-label={isLocked ? t("Tolvex is locked") : "Tolvex"}
+      style={[styles.screen, { backgroundColor: theme.background }]}
+    >
+      <GradientMark icon={isLocked ? "lock-closed" : "chatbubble"} />
+      {isLocked && <UnlockForm />}
+    </Animated.View>
+  );
+}
+
+function UnlockForm() {
+  const theme = useTheme();
+  const isAsking = useLockStore((store) => store.authenticating);
+  return (
+    <View style={styles.form}>
+      <ThemedText type="heading" accessibilityRole="header" style={styles.centered}>
+        {t("Tolvex is locked")}
+      </ThemedText>
+      <ThemedText secondary style={styles.centered}>
+        {isAsking ? t("Unlocking…") : t("Use Face ID, your fingerprint or your passcode.")}
+      </ThemedText>
+      <PressableScale
+        accessibilityRole="button"
+        accessibilityLabel={t("Unlock")}
+        accessibilityState={{ disabled: isAsking }}
+        disabled={isAsking}
+        scaleTo={0.96}
+        onPress={() => void unlockWithDevice()}
+        style={[styles.button, { backgroundColor: theme.accent }]}
+      >
+        <Icon name="finger-print" size={20} color={theme.onAccent} />
+        <Text style={[styles.label, { color: theme.onAccent }]}>{t("Unlock")}</Text>
+      </PressableScale>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  screen: {
+    ...StyleSheet.absoluteFill,
+    alignItems: "center",
+    elevation: LEVEL,
+    gap: Spacing.four,
+    justifyContent: "center",
+    padding: Spacing.four,
+    zIndex: LEVEL,
+  },
+  form: { alignItems: "center", gap: Spacing.two },
+  centered: { textAlign: "center" },
+  button: {
+    alignItems: "center",
+    borderRadius: Radius.pill,
+    flexDirection: "row",
+    gap: Spacing.two,
+    justifyContent: "center",
+    marginTop: Spacing.three,
+    minHeight: 48,
+    paddingHorizontal: Spacing.four,
+  },
+  label: { fontFamily: Fonts.semibold, fontSize: 16 },
+});

@@ -1,0 +1,90 @@
+import { ThemeProvider, usePathname } from "expo-router";
+import * as SplashScreen from "expo-splash-screen";
+import { setBackgroundColorAsync } from "expo-system-ui";
+import { useEffect, useMemo, useState } from "react";
+import { StatusBar } from "react-native";
+import { GestureHandlerRootView } from "react-native-gesture-handler";
+import { useAuthStore } from "../auth/authStore";
+import { databaseError } from "../db/connection";
+import { setCrashScreen } from "../foundation/crashReports";
+import { KeyboardProvider } from "../platform/KeyboardProvider";
+import { AskHost } from "../ui/AskHost";
+import { ConfettiHost } from "../ui/Confetti";
+import { Colors } from "../ui/colors";
+import { useFontsReady } from "../ui/fonts";
+import { TopLayer } from "../ui/layout";
+import { Toaster } from "../ui/ToastHost";
+import { useScheme } from "../ui/theme";
+import { BehindWalls } from "../ui/Wall";
+import { AppStack } from "./AppStack";
+import { keepPrivateDataOutOfBackups } from "./backups";
+import { bootStage } from "./boot";
+import { watchChatLock } from "./chatLock";
+import { DatabaseProblem } from "./DatabaseProblem";
+import { DesktopFrame } from "./DesktopFrame";
+import { navigationTheme } from "./navigationTheme";
+import { NavigationBarStyle } from "./systemBars";
+import { watchForUpdates } from "./updates";
+import { type AccountSide, useAccountSide } from "./useAccountSide";
+
+const SPLASH_FADE_MS = 320;
+
+SplashScreen.preventAutoHideAsync().catch(() => {}); // without it the app shows itself a little early
+SplashScreen.setOptions({ duration: SPLASH_FADE_MS, fade: true });
+
+/** Stays mounted for the whole run of the app. */
+export function RootLayout() {
+  const [problem, setProblem] = useState(databaseError);
+  const auth = useAuthStore((store) => store.status);
+  const areFontsReady = useFontsReady();
+  const path = usePathname();
+  const { background } = Colors[useScheme()];
+
+  useEffect(() => setCrashScreen(path), [path]);
+  useEffect(() => {
+    void useAuthStore.getState().hydrate();
+    keepPrivateDataOutOfBackups();
+  }, []);
+  useEffect(watchForUpdates, []);
+  useEffect(watchChatLock, []);
+  useEffect(() => {
+    setBackgroundColorAsync(background).catch(() => {}); // only seen while screens move
+  }, [background]);
+
+  const account = useAccountSide(!problem);
+  const hasEngineStarted = account !== null;
+  const stage = bootStage({ isDatabaseOpen: !problem, auth, areFontsReady, hasEngineStarted });
+  useEffect(() => {
+    if (stage !== "waiting") SplashScreen.hide();
+  }, [stage]);
+
+  if (problem) return <DatabaseProblem problem={problem} onTried={setProblem} />;
+  return stage === "ready" ? <App account={auth === "signedIn" ? account : null} /> : null;
+}
+
+function App({ account }: { account: AccountSide | null }) {
+  const scheme = useScheme();
+  const theme = useMemo(() => navigationTheme(scheme, Colors[scheme]), [scheme]);
+  return (
+    <GestureHandlerRootView>
+      <KeyboardProvider>
+        <ThemeProvider value={theme}>
+          <BehindWalls>
+            <DesktopFrame signedIn={account !== null}>
+              <AppStack />
+            </DesktopFrame>
+          </BehindWalls>
+          {account && <account.Keepers />}
+          <ConfettiHost />
+          <TopLayer>
+            {account && <account.Overlays />}
+            <Toaster />
+          </TopLayer>
+          <AskHost />
+          <StatusBar barStyle={scheme === "dark" ? "light-content" : "dark-content"} />
+          <NavigationBarStyle style={scheme === "dark" ? "light" : "dark"} />
+        </ThemeProvider>
+      </KeyboardProvider>
+    </GestureHandlerRootView>
+  );
+}

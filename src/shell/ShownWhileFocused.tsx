@@ -1,0 +1,8 @@
+import { useIsFocused } from "expo-router";
+import type { ReactElement } from "react";
+import { ScreenShown } from "../db/screenShown";
+
+/** Around each screen of a stack: what another one covers need not follow the database. */
+export function ShownWhileFocused({ children }: { children: ReactElement }) {
+  return <ScreenShown value={useIsFocused()}>{children}</ScreenShown>;
+}

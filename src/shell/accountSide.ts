@@ -1,0 +1,31 @@
+import { setAccountServices } from "../auth/accountServices";
+import { useAuthStore } from "../auth/authStore";
+import { claimLocalData, mustWipe } from "../auth/localData";
+import { db } from "../db/connection";
+import { setConnectionParts, startEngine, stopEngine } from "../sync/connection";
+import { connectionParts } from "./connectionParts";
+import { Keepers, Overlays } from "./keepers";
+import { startAccount } from "./signInSteps";
+import { wipeAccount } from "./signOutSteps";
+
+setConnectionParts(connectionParts);
+setAccountServices({
+  stopEngine,
+  startEngine() {
+    const { token, me } = useAuthStore.getState();
+    if (token && me) startEngine({ token, meId: me.id });
+  },
+});
+
+/** What works for an account. Browsers load it apart: the first start shows its welcome without it. */
+export const accountSide = { Keepers, Overlays, follow };
+
+/** After each sign-in and sign-out. Answers how to end what it started, or null when nobody is signed in. */
+function follow(): (() => void) | null {
+  const auth = useAuthStore.getState();
+  // Also before somebody else signs in: chats may have been kept for a person whose sign-in was unreadable.
+  if (mustWipe(db, auth)) wipeAccount(db);
+  if (auth.status !== "signedIn" || !auth.token || !auth.me) return null;
+  claimLocalData(db, auth.me.id);
+  return startAccount({ token: auth.token, meId: auth.me.id });
+}

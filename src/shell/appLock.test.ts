@@ -1,0 +1,149 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { usePrefsStore } from "../foundation/prefs";
+import { setAppPhase } from "../platform/appState.node";
+import { deviceLock } from "../platform/deviceLock";
+import { confirmOwner, formatLockDelay, startAppLock, unlockWithDevice, useLockStore } from "./appLock";
+
+const MINUTES = 60_000;
+
+/** The phone's prompts, waiting for their owner. */
+let prompts: { text: string; answer(isOwner: boolean): Promise<void> }[];
+let stop: () => void;
+
+beforeEach(() => {
+  prompts = [];
+  vi.useFakeTimers();
+  vi.spyOn(deviceLock, "authenticate").mockImplementation(
+    (text) =>
+      new Promise((resolve) => {
+        const answer = async (isOwner: boolean) => {
+          resolve(isOwner);
+          await vi.advanceTimersByTimeAsync(0);
+        };
+        prompts.push({ text, answer });
+      }),
+  );
+});
+afterEach(() => {
+  stop();
+  useLockStore.setState({ authenticating: false });
+  usePrefsStore.getState().reset();
+  vi.restoreAllMocks();
+  vi.useRealTimers();
+});
+
+function state() {
+  const { locked, covered } = useLockStore.getState();
+  if (locked) return covered ? "locked" : "impossible";
+  return covered ? "covered" : "open";
+}
+
+async function start({ appLock = true, lockAfterSeconds = 300 } = {}) {
+  usePrefsStore.setState({ appLock, lockAfterSeconds });
+  stop = startAppLock();
+  await vi.advanceTimersByTimeAsync(0);
+}
+
+async function startOpen(prefs = {}) {
+  await start(prefs);
+  await prompts.pop()!.answer(true);
+}
+
+async function leaveFor(ms: number) {
+  setAppPhase("inactive");
+  setAppPhase("background");
+  expect(state()).not.toBe("open");
+  await vi.advanceTimersByTimeAsync(ms);
+  setAppPhase("active");
+  await vi.advanceTimersByTimeAsync(0);
+}
+
+test("opens behind the lock, and stays shut until the owner comes", async () => {
+  await start();
+  expect(state()).toBe("locked");
+  expect(prompts).toHaveLength(1);
+  expect(await unlockWithDevice()).toBe(false);
+  expect(await confirmOwner("Lock this chat")).toBe(false);
+  expect(prompts).toHaveLength(1);
+
+  await prompts[0].answer(false);
+  expect([state(), useLockStore.getState().authenticating]).toEqual(["locked", false]);
+  void unlockWithDevice();
+  await vi.advanceTimersByTimeAsync(0);
+  await prompts[1].answer(true);
+  expect(state()).toBe("open");
+});
+
+test.each([
+  [300, 5 * MINUTES - 1, "open"],
+  [300, 5 * MINUTES, "locked"],
+  [0, 0, "locked"],
+])("with a delay of %i s, an absence of %i ms leaves it %s", async (lockAfterSeconds, absence, expected) => {
+  await startOpen({ lockAfterSeconds });
+  await leaveFor(absence);
+  expect(state()).toBe(expected);
+  expect(prompts).toHaveLength(expected === "locked" ? 1 : 0);
+});
+
+test("a look at the recent apps covers, however long, but never locks", async () => {
+  await startOpen({ lockAfterSeconds: 0 });
+  setAppPhase("inactive");
+  expect(state()).toBe("covered");
+  await vi.advanceTimersByTimeAsync(60 * MINUTES);
+  setAppPhase("active");
+  expect(state()).toBe("open");
+});
+
+test("a locked app stays locked over a short absence, without asking again", async () => {
+  await start();
+  await prompts[0].answer(false);
+  await leaveFor(MINUTES);
+  expect(state()).toBe("locked");
+  expect(prompts).toHaveLength(1);
+});
+
+test("the prompt that sends the app away does not lock it again", async () => {
+  await start({ lockAfterSeconds: 0 });
+  setAppPhase("background");
+  await vi.advanceTimersByTimeAsync(MINUTES);
+  await prompts[0].answer(true);
+  setAppPhase("active");
+  expect(state()).toBe("open");
+  expect(prompts).toHaveLength(1);
+});
+
+test("the preference counts at the next return when turned on, at once when turned off", async () => {
+  await start({ appLock: false });
+  setAppPhase("background");
+  expect(state()).toBe("open");
+  setAppPhase("active");
+
+  usePrefsStore.getState().set({ appLock: true });
+  expect(state()).toBe("open");
+  await leaveFor(5 * MINUTES);
+  expect(state()).toBe("locked");
+  usePrefsStore.getState().set({ appLock: false });
+  expect(state()).toBe("open");
+});
+
+test("a phone without a lock opens by itself, one that fails stays shut", async () => {
+  vi.spyOn(deviceLock, "isSetUp")
+    .mockResolvedValueOnce(false)
+    .mockRejectedValueOnce(new Error("No activity"));
+  await start();
+  expect(state()).toBe("open");
+  await leaveFor(5 * MINUTES);
+  expect([state(), useLockStore.getState().authenticating]).toEqual(["locked", false]);
+});
+
+test.each([
+  [0, "Immediately"],
+  [30, "1 minute"],
+  [60, "1 minute"],
+  [90, "2 minutes"],
+  [900, "15 minutes"],
+  [3600, "1 hour"],
+  [5400, "2 hours"],
+])("%i seconds read %j", (seconds, text) => {
+  expect(formatLockDelay(seconds)).toBe(text);
+});

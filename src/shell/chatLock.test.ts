@@ -1,0 +1,67 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { api } from "../foundation/endpoints";
+import { usePrefsStore } from "../foundation/prefs";
+import { setAppPhase } from "../platform/appState.node";
+import { deviceLock } from "../platform/deviceLock";
+import { useAskStore } from "../ui/ask";
+import { openLockedChats, setChatLocked, useChatLockStore, watchChatLock } from "./chatLock";
+
+const isOpen = () => useChatLockStore.getState().open;
+const lockedChats = () => usePrefsStore.getState().lockedChats;
+let sent: unknown[];
+let stop: () => void;
+
+beforeEach(() => {
+  sent = [];
+  vi.spyOn(api.me, "updateCurrentDevice").mockImplementation(async (body) => {
+    sent.push(body.lockedChats);
+    throw new Error("No network");
+  });
+  stop = watchChatLock();
+});
+afterEach(() => {
+  stop();
+  usePrefsStore.getState().reset();
+  useChatLockStore.setState({ open: false });
+  vi.restoreAllMocks();
+});
+
+test("each change keeps the order of the locks and goes to the service", async () => {
+  await setChatLocked("a", true);
+  await setChatLocked("b", true);
+  expect(await setChatLocked("a", true)).toBe(true);
+  expect(lockedChats()).toEqual(["a", "b"]);
+  await setChatLocked("a", false);
+  expect(await setChatLocked("c", false)).toBe(true);
+  expect(sent).toEqual([["a"], ["a", "b"], ["a", "b"], ["b"], ["b"]]);
+});
+
+test("what was just locked stays open until the person leaves the app", async () => {
+  await setChatLocked("a", true);
+  setAppPhase("inactive");
+  setAppPhase("active");
+  expect(isOpen()).toBe(true);
+  setAppPhase("background");
+  expect(isOpen()).toBe(false);
+});
+
+test("opens to the owner alone, and the prompt itself does not close it", async () => {
+  const authenticate = vi.spyOn(deviceLock, "authenticate").mockResolvedValueOnce(false);
+  expect([await openLockedChats(), isOpen()]).toEqual([false, false]);
+  expect([await openLockedChats(), isOpen()]).toEqual([true, true]);
+  authenticate.mockImplementation(async () => {
+    setAppPhase("background");
+    return false;
+  });
+  expect(await openLockedChats()).toBe(true);
+  expect([await setChatLocked("a", true), isOpen(), lockedChats()]).toEqual([false, true, []]);
+});
+
+test("a phone without a lock says why a chat can't be locked", async () => {
+  vi.spyOn(deviceLock, "isSetUp").mockResolvedValue(false);
+  const result = setChatLocked("a", true);
+  await vi.waitFor(() => expect(useAskStore.getState().asked[0].question.title).toBe("No screen lock"));
+  useAskStore.getState().asked[0].answer("ok");
+  expect([await result, lockedChats()]).toEqual([false, []]);
+  expect(await setChatLocked("a", false)).toBe(true);
+});

@@ -1,0 +1,76 @@
+import { useMemo } from "react";
+import { create } from "zustand";
+import { api } from "../foundation/endpoints";
+import { t } from "../foundation/i18n";
+import { usePrefsStore } from "../foundation/prefs";
+import { appState } from "../platform/appState";
+import { deviceLock } from "../platform/deviceLock";
+import { tell } from "../ui/ask";
+import { confirmOwner, useLockStore } from "./appLock";
+
+interface ChatLockStore {
+  /** All locked chats open together, until the person leaves the app. */
+  open: boolean;
+  setOpen(open: boolean): void;
+}
+
+export const useChatLockStore = create<ChatLockStore>()((set) => ({
+  open: false,
+  setOpen: (open) => set({ open }),
+}));
+
+/** Answers whether it was done. */
+export async function setChatLocked(conversationId: string, on: boolean): Promise<boolean> {
+  if (on && !(await deviceLock.isSetUp().catch(() => false))) {
+    await tell(
+      t("No screen lock"),
+      t("Set up Face ID, a fingerprint or a passcode on this phone first; the app uses the same lock."),
+    );
+    return false;
+  }
+  if (!(await confirmOwner(on ? t("Lock this chat") : t("Unlock this chat")))) return false;
+
+  const { lockedChats: before, set } = usePrefsStore.getState();
+  const lockedChats = on
+    ? [...new Set([...before, conversationId])]
+    : before.filter((id) => id !== conversationId);
+  set({ lockedChats });
+  // Who has just locked the chat is still reading it.
+  if (on) useChatLockStore.getState().setOpen(true);
+  sendLockedChats(lockedChats);
+  return true;
+}
+
+export async function openLockedChats(): Promise<boolean> {
+  const { open, setOpen } = useChatLockStore.getState();
+  if (open) return true;
+  const isOwner = await confirmOwner(t("Open your locked chats"));
+  if (isOwner) setOpen(true);
+  return isOwner;
+}
+
+export function useChatLocked(conversationId: string): boolean {
+  return usePrefsStore((prefs) => prefs.lockedChats.includes(conversationId));
+}
+
+/** The chats that lists and searches leave out for now. */
+export function useHiddenChats(): ReadonlySet<string> {
+  const isOpen = useChatLockStore((store) => store.open);
+  const lockedChats = usePrefsStore((prefs) => prefs.lockedChats);
+  return useMemo(() => new Set(isOpen ? [] : lockedChats), [isOpen, lockedChats]);
+}
+
+/** Closes the locked chats when the person leaves the app. Answers how to stop. */
+export function watchChatLock(): () => void {
+  return appState.onChange((phase) => {
+    // The phone's question for its owner can send the app to the background, too.
+    if (phase === "background" && !useLockStore.getState().authenticating) {
+      useChatLockStore.getState().setOpen(false);
+    }
+  });
+}
+
+/** Their notifications come without what was written. A list that gets lost goes along with the next one. */
+export function sendLockedChats(lockedChats = usePrefsStore.getState().lockedChats) {
+  api.me.updateCurrentDevice({ lockedChats }).catch(() => {});
+}

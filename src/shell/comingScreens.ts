@@ -1,0 +1,30 @@
+/**
+ * Screens still to be built. Their routes exist, but nothing in the app may lead there. Whoever builds one takes its
+ * name out; the compiler then points at the questions below that have become needless.
+ */
+const COMING = [
+  "(tabs)/calls",
+  "call-link",
+  "call/[id]",
+  "chat/[id]/map",
+  "chat/[id]/plans",
+  "media/[blobId]",
+  "media/compose",
+  "media/video-note",
+  "meetup/new",
+  "moments/[userId]",
+  "moments/close-friends",
+  "moments/new",
+  "notification-checkup",
+  "plan/[planId]/expense",
+  "plan/[planId]/index",
+  "plan/edit",
+  "poll/new",
+] as const;
+
+export type ComingScreen = (typeof COMING)[number];
+
+/** Ask before drawing a tab, row or button for one of them: it then appears by itself when the screen comes. */
+export function isBuilt(route: ComingScreen): boolean {
+  return !COMING.includes(route);
+}

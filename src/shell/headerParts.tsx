@@ -1,0 +1,4 @@
+import type { NativeStackNavigationOptions } from "expo-router";
+
+/** The phone draws its own. */
+export const HEADER_PARTS: NativeStackNavigationOptions = {};

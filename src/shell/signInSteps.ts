@@ -1,0 +1,18 @@
+import { checkKeys } from "../auth/keyCheck";
+import { sendCrashReports } from "../foundation/crashReports";
+import { appState } from "../platform/appState";
+import { startEngine, stopEngine } from "../sync/connection";
+
+/** Everything that works for the signed-in account. Answers how to end it. */
+export function startAccount(account: { token: string; meId: string }): () => void {
+  startEngine(account);
+  checkKeys().catch(() => {}); // the key gate then offers another try
+  void sendCrashReports();
+  const stopWatching = appState.onChange((phase) => {
+    if (phase === "active") void sendCrashReports();
+  });
+  return () => {
+    stopWatching();
+    stopEngine();
+  };
+}

@@ -1,0 +1,72 @@
+import { sql } from "drizzle-orm";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { AppDatabase } from "../db/handle";
+import { openDatabase } from "../db/openDatabase";
+import { kv } from "../db/schema/queues";
+import { LANGUAGE_KEY } from "../foundation/languageKey";
+import { KEYS, secureStorage } from "../foundation/secureStorage";
+import { FOLDERS } from "../media-pipeline/accountFolders";
+import { fileStore } from "../platform/fileStore";
+import { clearLocalData } from "./clearLocalData";
+import { SIGN_OUT_STEPS, wipeAccount } from "./signOutSteps";
+
+const { db } = openDatabase(":memory:");
+
+beforeEach(async () => {
+  await secureStorage.set(KEYS.e2ee, "the account's keys");
+  for (const folder of [FOLDERS.opened, FOLDERS.outbox]) {
+    const file = await fileStore.write(`${folder}/picture.jpg`);
+    await file.append(Uint8Array.of(1));
+    await file.finish();
+  }
+});
+afterEach(() => void vi.restoreAllMocks());
+
+test.each(Object.keys(SIGN_OUT_STEPS))("when %s fails, the rest still goes", async (step) => {
+  vi.spyOn(SIGN_OUT_STEPS, step as keyof typeof SIGN_OUT_STEPS).mockImplementation(() => {
+    throw new Error("Disk failure");
+  });
+  expect(() => wipeAccount(db)).toThrow("Disk failure");
+
+  const ownWork = ["forgetKeys", "clearOpened", "clearDeviceFiles"].filter((owner) => owner === step);
+  await expect.poll(stepsWithLeftovers).toEqual(ownWork);
+});
+
+async function stepsWithLeftovers() {
+  const leftovers = {
+    forgetKeys: await secureStorage.get(KEYS.e2ee),
+    clearOpened: fileStore.list(FOLDERS.opened).length,
+    clearDeviceFiles: fileStore.list(FOLDERS.outbox).length,
+  };
+  return Object.entries(leftovers).flatMap(([step, left]) => (left ? [step] : []));
+}
+
+test("the wipe leaves no table out, and keeps the language", () => {
+  const tables = accountTables(db);
+  for (const table of tables) insertAnyRow(db, table);
+  db.insert(kv).values({ key: LANGUAGE_KEY, value: "es" }).run();
+
+  clearLocalData(db);
+  expect(tables.filter((table) => countRows(db, table) > 0)).toEqual(["kv"]);
+  expect(db.select().from(kv).all()).toEqual([{ key: LANGUAGE_KEY, value: "es" }]);
+});
+
+function accountTables(db: AppDatabase) {
+  const tables = db.all<{ name: string }>(sql`select name from sqlite_master where type = 'table'`);
+  const names = tables.map(({ name }) => name).filter((name) => !name.startsWith("sqlite_"));
+  return names.filter((name) => !/^(messages_fts.+|.*migrations.*)$/.test(name));
+}
+
+function insertAnyRow(db: AppDatabase, table: string) {
+  const columns = db.all<{ name: string }>(sql`select name from pragma_table_info(${table})`);
+  const names = columns.map(({ name }) => sql.identifier(name));
+  db.run(sql`insert into ${sql.identifier(table)} (${sql.join(names, sql`, `)})
+    values (${sql.join(
+      names.map(() => sql`'1'`),
+      sql`, `,
+    )})`);
+}
+
+function countRows(db: AppDatabase, table: string) {
+  return db.get<{ count: number }>(sql`select count(*) as count from ${sql.identifier(table)}`).count;
+}

@@ -1,0 +1,41 @@
+import { forgetKeys } from "../auth/keySetup";
+import type { AppDatabase } from "../db/handle";
+import { forgetCrashReports } from "../foundation/crashReports";
+import { usePrefsStore } from "../foundation/prefs";
+import { clearOpened } from "../media-pipeline/sealedMedia";
+import { clearDeviceFiles } from "../media-pipeline/staging";
+import { stopEngine } from "../sync/connection";
+import { useDraftStore } from "../sync/drafts";
+import { usePresenceStore } from "../sync/presence";
+import { clearLocalData } from "./clearLocalData";
+
+/** In this order: what still writes stops before its data goes. */
+export const SIGN_OUT_STEPS = {
+  forgetCrashReports,
+  stopEngine,
+  resetDrafts: () => useDraftStore.getState().reset(),
+  resetPrefs: () => usePrefsStore.getState().reset(),
+  resetPresence: () => usePresenceStore.getState().reset(),
+  clearLocalData,
+  forgetKeys: () => {
+    forgetKeys().catch(() => {}); // the next start without an account tries again
+  },
+  clearOpened,
+  clearDeviceFiles,
+};
+
+/**
+ * Leaves nothing of an account on the phone. Every step runs, whatever fails before it: keys and opened media must
+ * not stay because the database is broken. The first failure is thrown afterwards.
+ */
+export function wipeAccount(db: AppDatabase) {
+  const failures: unknown[] = [];
+  for (const step of Object.values(SIGN_OUT_STEPS)) {
+    try {
+      step(db);
+    } catch (error) {
+      failures.push(error);
+    }
+  }
+  if (failures.length > 0) throw failures[0];
+}

@@ -1,0 +1,44 @@
+import { useEffect, useState } from "react";
+import { useAuthStore } from "../auth/authStore";
+
+export type AccountSide = typeof import("./accountSide").accountSide;
+
+/** A start without an account only has to finish an earlier sign-out. Its first page comes before that. */
+const FIRST_PAGE_MS = 1000;
+
+/** Follows sign-ins and sign-outs. Null until the first engine has started since the app runs. */
+export function useAccountSide(isDatabaseOpen: boolean): AccountSide | null {
+  const status = useAuthStore((auth) => auth.status);
+  const token = useAuthStore((auth) => auth.token);
+  const meId = useAuthStore((auth) => auth.me?.id);
+  const [started, setStarted] = useState<AccountSide | null>(null);
+  const [failure, setFailure] = useState<{ error: unknown } | null>(null);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what changes here is the account; `started` only grows
+  useEffect(() => {
+    if (!isDatabaseOpen || status === "loading") return;
+    let isOver = false;
+    let stop: (() => void) | null = null;
+
+    async function follow() {
+      const { accountSide } = await import("./accountSide");
+      if (isOver) return;
+      stop = accountSide.follow();
+      if (stop) setStarted(accountSide);
+    }
+
+    const isFirstPage = !token && !started;
+    const timer = setTimeout(
+      () => follow().catch((error) => setFailure({ error })),
+      isFirstPage ? FIRST_PAGE_MS : 0,
+    );
+    return () => {
+      isOver = true;
+      clearTimeout(timer);
+      stop?.();
+    };
+  }, [isDatabaseOpen, status, token, meId]);
+
+  if (failure) throw failure.error;
+  return started;
+}
