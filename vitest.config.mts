@@ -13,6 +13,7 @@ export default defineConfig({
         test: {
           name: "browser",
           include: ["e2e/**/*.test.ts"],
+          globalSetup: "e2e/testing/setup.mjs",
           testTimeout: 120_000,
           hookTimeout: 120_000,
           fileParallelism: false,

@@ -17,10 +17,9 @@ import {
   SEALED_CHUNK,
   sealChunk,
 } from "../src/media-pipeline/sealedFile";
-import { report } from "./report";
+import { fastest, report } from "./report";
 
 const MESSAGES = 1000;
-const ROUNDS = 15;
 const GOAL = 1.5;
 const FILE_CHUNKS = 256;
 const FILE_GOAL = 1.1;
@@ -100,17 +99,4 @@ const ONE = Uint8Array.of(1);
 
 function id(number: number) {
   return `0190b0c0-0000-7000-8000-00000000000${number}`;
-}
-
-/** In turns, so that a busy moment of the machine meets both. */
-function fastest(...works: (() => unknown)[]): number[] {
-  const times = works.map(() => Number.POSITIVE_INFINITY);
-  for (let round = 0; round < ROUNDS; round++) {
-    works.forEach((work, i) => {
-      const start = performance.now();
-      work();
-      times[i] = Math.min(times[i], performance.now() - start);
-    });
-  }
-  return times;
 }

@@ -53,7 +53,7 @@ export function main() {
   }
 }
 
-/** What the query asks of SQLite, ready to run again without the app's code. */
+/** What the query asks of SQLite, ready to run again without the app's code. Contents are parsed here too. */
 function bareRun(bare: DatabaseSync, file: string, query: (db: AppDatabase) => unknown) {
   const { connection, record } = openRecorded(file);
   const prepared = new Map<string, ReturnType<DatabaseSync["prepare"]>>();
@@ -61,11 +61,20 @@ function bareRun(bare: DatabaseSync, file: string, query: (db: AppDatabase) => u
     const statement = prepared.get(sql) ?? bare.prepare(sql);
     statement.setReturnArrays(rows === "lists");
     prepared.set(sql, statement);
-    return { statement, params: params as SQLInputValue[] };
+    const values = params as SQLInputValue[];
+    const [first = {}] = statement.all(...values);
+    return {
+      statement,
+      values,
+      contents: Object.values(first).findIndex((value) => /^{/.test(String(value))),
+    };
   });
   connection.close();
   return () => {
-    for (const { statement, params } of runs) statement.all(...params);
+    for (const { statement, values, contents } of runs) {
+      const rows = statement.all(...values) as unknown as string[][];
+      if (contents >= 0) for (const row of rows) JSON.parse(row[contents]!);
+    }
   };
 }
 

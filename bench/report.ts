@@ -5,9 +5,11 @@ export interface Figure {
   floorMs?: number;
   /** The largest ratio of the two that is well. */
   goal?: number;
+  /** The longest that is well, whatever the machine. */
+  limitMs?: number;
 }
 
-export function report({ name, ms, floorMs, goal }: Figure) {
+export function report({ name, ms, floorMs, goal, limitMs }: Figure) {
   const columns = [name.padEnd(48), `${ms.toFixed(1)} ms`.padStart(12)];
   if (floorMs !== undefined) {
     columns.push(
@@ -16,6 +18,7 @@ export function report({ name, ms, floorMs, goal }: Figure) {
     );
     if (goal !== undefined) columns.push(`  goal ${goal}${ms / floorMs <= goal ? "" : "  MISSED"}`);
   }
+  if (limitMs !== undefined) columns.push(`  limit ${limitMs} ms${ms <= limitMs ? "" : "  MISSED"}`);
   console.log(columns.join(""));
 }
 

@@ -1,7 +1,7 @@
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { signIn } from "./testing/signIn";
 import { startApp } from "./testing/startApp";
-import { signIn } from "./tour/signIn";
 
 let app: Awaited<ReturnType<typeof startApp>>;
 let page: Page;

@@ -1,5 +1,5 @@
 import { ClientFrame } from "../src/model/clientFrames";
-import { isJsonObject } from "../src/model/content";
+import { isJsonObject } from "../src/model/json";
 import { LIMITS } from "../src/model/limits";
 import { accountEndpoints } from "./accounts/accounts";
 import { deviceEndpoints, deviceOfToken, noteSeen, takeTicket } from "./accounts/devices";

@@ -1,5 +1,5 @@
 import type { z } from "zod";
-import type { ErrorCode } from "../src/model/limits";
+import type { ErrorCode } from "../src/model/enumerations";
 import { MESSAGES } from "./messages";
 
 /** A refusal that the caller is told of; every other error is a fault of the service. */

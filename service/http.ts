@@ -1,7 +1,7 @@
 import { createReadStream, existsSync, statSync } from "node:fs";
 import type { IncomingMessage, ServerResponse } from "node:http";
 import { extname, join, normalize, sep } from "node:path";
-import { UPLOAD_HEADERS } from "../src/model/media";
+import { UPLOAD_HEADERS } from "../src/model/uploadHeaders";
 import { type Endpoint, FileAnswer } from "./endpoint";
 import { Failure, HTTP_STATUS } from "./failure";
 import { MESSAGES } from "./messages";

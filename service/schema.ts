@@ -88,6 +88,11 @@ create table if not exists events (
 ) strict, without rowid;
 create index if not exists events_message on events (message_id, seq) where message_id is not null;
 
+create table if not exists resyncs (
+  device_id text not null references devices on delete cascade, conversation_id text not null references conversations,
+  after_seq integer not null, cursor integer, primary key (device_id, conversation_id)
+) strict, without rowid;
+
 create table if not exists messages (
   id text primary key, conversation_id text not null references conversations, seq integer not null,
   sender_id text not null references users, kind text not null, content text not null, mentions text,

@@ -8,8 +8,6 @@ export type Settings = {
   pageSize: number;
   /** Older versions of the app are told to update. */
   minVersion: { version: string; message: string } | null;
-  /** Chats whose next page of events tells the phone to start afresh. */
-  resyncs: Set<string>;
 };
 
 export function defaultSettings(): Settings {
@@ -19,6 +17,5 @@ export function defaultSettings(): Settings {
     gifs: null,
     pageSize: Number.MAX_SAFE_INTEGER,
     minVersion: null,
-    resyncs: new Set(),
   };
 }

@@ -97,6 +97,23 @@ test("the service goes back to where it was saved, and cuts everybody off to let
   expect(world.controls.state({ table: "users" })).toHaveLength(2);
 });
 
+test("a phone that returns when the service went back and on starts the chat afresh", () => {
+  const phone = world.connect(ana);
+  phone.send(message("kept"));
+  world.controls.save();
+  phone.send(message("lost"));
+  world.controls.restore();
+  const sender = world.connect(ana);
+  for (const text of ["new", "newer"]) sender.send(message(text));
+
+  const resyncs = (seq: number) => {
+    const { frames } = world.connect(ben, { conversationId: chat.id, seq });
+    return frames.some((frame) => frame.type === "events" && frame.resync === true);
+  };
+  // Until the phone has gone on, nobody knows whether it has heard.
+  expect([resyncs(2), resyncs(2), resyncs(3), resyncs(2)]).toEqual([true, true, false, false]);
+});
+
 test("a restarted service knows everybody, and does what came due meanwhile", () => {
   const sendAt = new Date(world.now + 60_000).toISOString();
   const { id, kind, content } = message("later");

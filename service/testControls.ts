@@ -4,6 +4,7 @@ import type { Connection } from "./Connections";
 import { checked, notFound } from "./failure";
 import { type SentPush, sentPushes } from "./pushes/pushes";
 import type { Service } from "./Service";
+import { beforeGoingBack, expectResync } from "./sync/resyncs";
 import { type Later, Misfortunes, Rule, Victim } from "./testing/misfortunes";
 import { Seed, seed } from "./testing/seed";
 
@@ -91,13 +92,16 @@ export class TestControls {
 
   /** The service goes back to what it was at `save`, and phones find out when they connect again. */
   restore() {
-    if (!this.service.store.restore()) throw notFound();
+    const { store } = this.service;
+    const noteResyncs = beforeGoingBack(store);
+    if (!store.restore()) throw notFound();
+    noteResyncs();
     this.closeSockets({});
   }
 
-  /** The next page of events tells its phone to start the chat afresh. */
+  /** Phones that connect are told to start the chat afresh. */
   resync(chatId: string) {
-    this.service.settings.resyncs.add(chatId);
+    expectResync(this.service.store, chatId, -1);
   }
 
   /** As if the service no longer held what a message says. */

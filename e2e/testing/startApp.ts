@@ -1,5 +1,6 @@
 import { type BrowserContext, chromium, type Page } from "playwright-core";
 import { createService } from "../../service/createService";
+import { createCamera } from "./camera";
 
 const PHONE = { viewport: { width: 412, height: 860 }, locale: "en-US", reducedMotion: "reduce" } as const;
 
@@ -7,12 +8,17 @@ const PHONE = { viewport: { width: 412, height: 860 }, locale: "en-US", reducedM
 export async function startApp() {
   const pages = process.env.PAGES;
   const service = await createService({ port: 0, dataDir: null, test: true, allowsPlaying: true, pages });
-  const browser = await chromium.launch({ executablePath: process.env.CHROME, args: ["--no-sandbox"] });
+  const camera = createCamera();
+  const browser = await chromium.launch({
+    executablePath: process.env.CHROME,
+    args: ["--no-sandbox", ...camera.browserArgs],
+  });
   const phones = new Map<string, BrowserContext>();
 
   return {
     ...service,
     addressOf,
+    camera,
 
     /** The same name again is another tab on the same phone. */
     async openPhone(name: string, path = "/"): Promise<Page> {
@@ -26,6 +32,7 @@ export async function startApp() {
     async close() {
       await browser.close();
       await service.close();
+      camera.remove();
     },
   };
 

@@ -1,3 +1,4 @@
+import { z } from "zod";
 import {
   type AuthResponse,
   type DeviceInfo,
@@ -17,6 +18,9 @@ import { spendInvite } from "./invites";
 import { hashPassword, matchesPassword } from "./passwords";
 import { addUser, meOf, updateMe } from "./users";
 
+/** A name or password that no account can have is a wrong one, not a malformed one. */
+const Login = LoginRequest.extend({ username: z.string().trim().toLowerCase(), password: z.string() });
+
 export const accountEndpoints = [
   open("GET /healthz", null, ({ settings }) => ({
     ok: true,
@@ -34,7 +38,7 @@ export const accountEndpoints = [
     return signIn(change, userId, body.device);
   }),
 
-  open("POST /auth/login", LoginRequest, (change, _, { body }) => {
+  open("POST /auth/login", Login, (change, _, { body }) => {
     const user = change.store.first<{ id: string; password: string }>(
       "select id, password from users where username = ? and deleted_at is null",
       body.username,

@@ -1,4 +1,4 @@
-import type { MemberRole } from "../../src/model/limits";
+import type { MemberRole } from "../../src/model/enumerations";
 import type { Change } from "../Change";
 import { viewAtLeaving } from "./conversationView";
 import { addEvent } from "./events";

@@ -1,4 +1,4 @@
-import type { ConversationKind, MemberRole, NotifyLevel, WhoCan } from "../../src/model/limits";
+import type { ConversationKind, MemberRole, NotifyLevel, WhoCan } from "../../src/model/enumerations";
 import { Failure, notFound } from "../failure";
 import { MESSAGES } from "../messages";
 import type { Store } from "../store";

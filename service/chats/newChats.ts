@@ -1,5 +1,5 @@
 import { DEFAULT_GROUP_PERMISSIONS, type GroupPermissions } from "../../src/model/conversations";
-import type { MemberRole, WhoCan } from "../../src/model/limits";
+import type { MemberRole, WhoCan } from "../../src/model/enumerations";
 import type { Change } from "../Change";
 import type { ChatRow } from "./membership";
 

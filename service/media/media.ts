@@ -1,6 +1,7 @@
 import { z } from "zod";
-import { BlobPurpose, LIMITS } from "../../src/model/limits";
-import { UPLOAD_HEADERS } from "../../src/model/media";
+import { BlobPurpose } from "../../src/model/enumerations";
+import { LIMITS } from "../../src/model/limits";
+import { UPLOAD_HEADERS } from "../../src/model/uploadHeaders";
 import type { Asker, Change } from "../Change";
 import { FileAnswer, type Question, signedIn, upload } from "../endpoint";
 import { checked, Failure, notFound } from "../failure";

@@ -1,4 +1,4 @@
-import type { MessageKind } from "../../src/model/limits";
+import type { MessageKind } from "../../src/model/enumerations";
 import type { MessageView } from "../../src/model/views";
 import { type Membership, memberIn } from "../chats/membership";
 import { Sight } from "../chats/sight";

@@ -1,4 +1,4 @@
-import { isAnswerReaction } from "../../src/model/contentRules";
+import { isAnswerReaction } from "../../src/model/answerReactions";
 import { addEvent } from "../chats/events";
 import { currentMemberIds, memberIn } from "../chats/membership";
 import { Failure } from "../failure";

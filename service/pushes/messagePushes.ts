@@ -1,7 +1,7 @@
 import { NIL_UUID } from "../../src/model/compat";
-import type { Translate } from "../../src/model/content";
 import { mentionedUserIds, previewText } from "../../src/model/contentRules";
 import { isEncryptedContent } from "../../src/model/keys";
+import type { Translate } from "../../src/model/translate";
 import { publicUser } from "../accounts/users";
 import type { Change } from "../Change";
 import { type ChatRow, type MemberRow, memberRow } from "../chats/membership";

@@ -1,7 +1,7 @@
 import type { ClientFrame } from "../../src/model/clientFrames";
-import { compareVersions } from "../../src/model/compat";
 import { LIMITS } from "../../src/model/limits";
 import type { ServerFrame } from "../../src/model/serverFrames";
+import { compareVersions } from "../../src/model/versions";
 import type { Snapshot } from "../../src/model/views";
 import { everyUser, meOf } from "../accounts/users";
 import type { Change } from "../Change";
@@ -12,6 +12,7 @@ import { on } from "../frameHandler";
 import { pendingKeyFrames } from "../keys/keyShares";
 import { blockedBy } from "../people/blocking";
 import { presenceFor } from "../people/presence";
+import { needsResync } from "./resyncs";
 
 type Hello = Extract<ClientFrame, { type: "hello" }>;
 
@@ -84,7 +85,13 @@ function sendMissedEvents(
   const cursorOf = new Map(cursors.map(({ conversationId, seq }) => [conversationId, seq]));
   for (const { id, lastSeq } of conversations) {
     const cursor = cursorOf.get(id);
-    if (cursor === undefined || cursor >= lastSeq) continue;
+    if (cursor === undefined) continue;
+    const isStale = needsResync(change.store, connection, id, cursor);
+    if (isStale && cursor <= lastSeq) {
+      const page = { conversationId: id, events: [], hasMore: false, resync: true };
+      change.reply(connection.id, { type: "events", ...page });
+    }
+    if (isStale || cursor >= lastSeq) continue;
     change.reply(connection.id, nextEvents(change, connection, id, cursor));
   }
 }
@@ -96,8 +103,5 @@ function nextEvents(
   afterSeq: number,
   limit: number = LIMITS.SYNC_PAGE_SIZE,
 ): ServerFrame {
-  if (settings.resyncs.delete(conversationId)) {
-    return { type: "events", conversationId, events: [], hasMore: false, resync: true };
-  }
   return eventsPage(store, conversationId, userId, afterSeq, Math.min(limit, settings.pageSize));
 }

@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { ErrorCode } from "../../src/model/limits";
+import { ErrorCode } from "../../src/model/enumerations";
 import type { Asker } from "../Change";
 import type { Link } from "../Connections";
 import { Failure } from "../failure";
@@ -55,6 +55,13 @@ export class Misfortunes {
 
   admit(asker: Asker) {
     if (this.strikes(this.refusals, asker)) throw new Failure("unauthorized", "Refused by a test");
+  }
+
+  /** From now on nothing bad happens any more. */
+  end() {
+    this.rules = [];
+    this.refusals = [];
+    this.silences = [];
   }
 
   /** Waits and fails as the rules say, before the work of a request is done. */

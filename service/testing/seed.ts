@@ -42,12 +42,23 @@ export function seed(service: Service, { people, chats, messages }: z.output<typ
         addMessage(changeAt(now - (messages - count) * MINUTE_MS), chat, senders[count % senders.length], {
           id: uuidv7(),
           kind: "text",
-          content: { type: "text", text: `Message ${count}` },
+          content: { type: "text", text: textOf(count) },
         });
       }
     }
   });
 }
+
+/** From one line to a screenful, the same each time. */
+function textOf(count: number): string {
+  const length = count % 97 === 0 ? 300 : (count * 7919) % (count % 5 === 0 ? 60 : 12);
+  const words = Array.from({ length }, (_, index) => WORDS[(count * 31 + index * 17) % WORDS.length]);
+  return [`Message ${count}`, ...words].join(" ");
+}
+
+const WORDS = "the boat left early so we took a slow train along the coast and nobody minded at all".split(
+  " ",
+);
 
 function addPeople(change: Change, count: number): string[] {
   const password = hashPassword("password");

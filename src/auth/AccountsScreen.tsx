@@ -1,6 +1,6 @@
-import { useFocusEffect } from "expo-router";
+import { useFocusEffect } from "expo-router/react-navigation";
 import { useCallback, useState } from "react";
-import { ActivityIndicator, StyleSheet, View } from "react-native";
+import { StyleSheet, View } from "react-native";
 import { errorMessage } from "../foundation/errorMessage";
 import { t } from "../foundation/i18n";
 import { confirm } from "../ui/ask";
@@ -8,6 +8,7 @@ import { Button } from "../ui/Button";
 import { Card } from "../ui/controls/Card";
 import { Divider } from "../ui/controls/Divider";
 import { Screen } from "../ui/Screen";
+import { Spinner } from "../ui/Spinner";
 import { ThemedText } from "../ui/Text";
 import { Spacing } from "../ui/theme";
 import { toast } from "../ui/toast";
@@ -43,7 +44,7 @@ export function AccountsScreen() {
   return (
     <Screen scroll header>
       <Card padded={false}>
-        {!accounts && <ActivityIndicator style={styles.loading} />}
+        {!accounts && <Spinner style={styles.loading} />}
         {signedIn.map((account, index) => (
           <View key={account.slot}>
             {index > 0 && <Divider inset={Spacing.three} />}

@@ -1,6 +1,7 @@
-import { ActivityIndicator, StyleSheet, View } from "react-native";
+import { StyleSheet, View } from "react-native";
 import { t } from "../foundation/i18n";
 import { QR_MARGIN, QR_SIZE, SecurityQr } from "../ui/SecurityQr";
+import { Spinner } from "../ui/Spinner";
 import { ThemedText } from "../ui/Text";
 import { Spacing } from "../ui/theme";
 import { type ComputerLinkState, useComputerLink } from "./computerLink";
@@ -34,7 +35,7 @@ export default function ComputerLinkPanel() {
         <SecurityQr value={link.code} label={t("Code for your phone to scan")} />
       ) : (
         <View style={styles.waiting}>
-          <ActivityIndicator color="#FFFFFF" />
+          <Spinner color="#FFFFFF" />
         </View>
       )}
       <ThemedText type="small" accessibilityLiveRegion="polite" style={[styles.faint, styles.centered]}>

@@ -1,6 +1,7 @@
 import { useState } from "react";
 import { StyleSheet, View } from "react-native";
 import { t } from "../foundation/i18n";
+import { isBuilt } from "../shell/comingScreens";
 import { Button } from "../ui/Button";
 import { Icon } from "../ui/Icon";
 import { PressableScale } from "../ui/PressableScale";
@@ -170,10 +171,12 @@ function Protected({ onDone }: { onDone: () => void }) {
       )}
       footer={<Button title={t("Start chatting")} size="lg" onPress={onDone} />}
     >
-      <GateTip
-        icon="settings-outline"
-        text={t("Need your recovery phrase again? It's in Settings, under Encryption.")}
-      />
+      {isBuilt("encryption") && (
+        <GateTip
+          icon="settings-outline"
+          text={t("Need your recovery phrase again? It's in Settings, under Encryption.")}
+        />
+      )}
     </GateLayout>
   );
 }

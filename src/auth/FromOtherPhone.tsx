@@ -1,11 +1,12 @@
 import { useEffect, useEffectEvent, useState } from "react";
-import { ActivityIndicator, StyleSheet, View } from "react-native";
+import { StyleSheet, View } from "react-native";
 import { agreementKeyPair } from "../crypto/primitives";
 import { t } from "../foundation/i18n";
 import { Button } from "../ui/Button";
 import { SecurityQr } from "../ui/SecurityQr";
+import { Spinner } from "../ui/Spinner";
 import { ThemedText } from "../ui/Text";
-import { Spacing, useTheme } from "../ui/theme";
+import { Spacing } from "../ui/theme";
 import { useAuthStore } from "./authStore";
 import { awaitHandoff } from "./awaitHandoff";
 import { GateError, GateLayout, GateTip } from "./GateLayout";
@@ -20,7 +21,6 @@ interface FromOtherPhoneProps {
 
 /** Shows a code; the phone that has the keys scans it and sends them. */
 export function FromOtherPhone({ onRestored, onBack }: FromOtherPhoneProps) {
-  const theme = useTheme();
   const deviceId = useAuthStore((auth) => auth.deviceId);
   const [keyPair] = useState(agreementKeyPair);
   const [sender, setSender] = useState<string | null>(null);
@@ -67,7 +67,7 @@ export function FromOtherPhone({ onRestored, onBack }: FromOtherPhoneProps) {
         />
       )}
       <View accessibilityLiveRegion="polite" style={styles.waiting}>
-        <ActivityIndicator color={theme.accent} />
+        <Spinner />
         <ThemedText secondary style={styles.status}>
           {sender === null
             ? t("Waiting for your other phone…")

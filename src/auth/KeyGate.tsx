@@ -1,10 +1,11 @@
 import { useEffect, useRef, useState } from "react";
-import { ActivityIndicator, StyleSheet, View } from "react-native";
+import { StyleSheet, View } from "react-native";
 import { useE2eeStore } from "../crypto/e2eeStore";
 import { t } from "../foundation/i18n";
 import { useConnectionStore } from "../sync/connectionStore";
 import { Button } from "../ui/Button";
-import { Spacing, useTheme } from "../ui/theme";
+import { Spinner } from "../ui/Spinner";
+import { Spacing } from "../ui/theme";
 import { Wall } from "../ui/Wall";
 import { CreateKeys } from "./CreateKeys";
 import { GateLayout } from "./GateLayout";
@@ -59,11 +60,10 @@ function checkAgain() {
 }
 
 function Checking() {
-  const theme = useTheme();
   return (
     <View style={styles.checking}>
       <GateMark icon="lock-closed" />
-      <ActivityIndicator color={theme.accent} />
+      <Spinner />
     </View>
   );
 }

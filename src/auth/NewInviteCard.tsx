@@ -7,7 +7,7 @@ import { apiUrl } from "../foundation/serverAddress";
 import { inviteLink } from "../model/account";
 import { LIMITS } from "../model/limits";
 import { Button } from "../ui/Button";
-import { shareText } from "../ui/shareText";
+import { ShareButton } from "../ui/ShareButton";
 import { ThemedText } from "../ui/Text";
 import { Radius, Spacing, useTheme } from "../ui/theme";
 import { toast } from "../ui/toast";
@@ -41,12 +41,7 @@ export function NewInviteCard({ code, note }: NewInvite) {
         )}
       </ThemedText>
       <View style={styles.buttons}>
-        <Button
-          title={t("Share link")}
-          icon="share-outline"
-          onPress={() => shareInvite(code)}
-          style={styles.button}
-        />
+        <ShareButton title={t("Share link")} message={invitation(code)} style={styles.button} />
         <Button
           title={t("Copy code")}
           icon={isCopied ? "checkmark" : "copy-outline"}
@@ -59,11 +54,9 @@ export function NewInviteCard({ code, note }: NewInvite) {
   );
 }
 
-function shareInvite(code: string) {
+function invitation(code: string): string {
   const link = inviteLink(apiUrl(), code);
-  return shareText(
-    t("Join me on Tolvex, our private messenger 🪐\n{link}\n\nInvite code: {code}", { link, code }),
-  );
+  return t("Join me on Tolvex, our private messenger 🪐\n{link}\n\nInvite code: {code}", { link, code });
 }
 
 const styles = StyleSheet.create({

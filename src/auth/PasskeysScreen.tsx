@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useState } from "react";
-import { ActivityIndicator, StyleSheet, View } from "react-native";
+import { StyleSheet, View } from "react-native";
 import { ApiError } from "../foundation/api";
 import { api } from "../foundation/endpoints";
 import { errorMessage } from "../foundation/errorMessage";
@@ -11,6 +11,7 @@ import { Card } from "../ui/controls/Card";
 import { Divider } from "../ui/controls/Divider";
 import { Icon } from "../ui/Icon";
 import { Screen } from "../ui/Screen";
+import { Spinner } from "../ui/Spinner";
 import { ThemedText } from "../ui/Text";
 import { Spacing, useTheme } from "../ui/theme";
 import { toast } from "../ui/toast";
@@ -73,7 +74,7 @@ interface PasskeyListProps {
 }
 
 function PasskeyList({ passkeys, onRemove }: PasskeyListProps) {
-  if (!passkeys) return <ActivityIndicator style={styles.only} />;
+  if (!passkeys) return <Spinner style={styles.only} />;
   if (passkeys.length === 0) {
     return (
       <ThemedText secondary style={styles.only}>

@@ -1,8 +1,7 @@
-import { errorMessage } from "../foundation/errorMessage";
 import { t } from "../foundation/i18n";
-import { confirm, tell } from "../ui/ask";
+import { confirm } from "../ui/ask";
 import { Button } from "../ui/Button";
-import { useAuthStore } from "./authStore";
+import { signOutHere } from "./signOutHere";
 
 /** The way out for whoever cannot get past the key gate. */
 export function SignOut() {
@@ -16,9 +15,5 @@ async function askAndSignOut() {
     action: t("Sign out"),
     destructive: true,
   });
-  if (!isSure) return;
-  await useAuthStore
-    .getState()
-    .logout()
-    .catch((error) => tell(errorMessage(error)));
+  if (isSure) await signOutHere();
 }

@@ -82,7 +82,8 @@ function goBackTo(slot: string) {
 
 const styles = StyleSheet.create({
   actions: { gap: Spacing.two + Spacing.one },
-  translucent: { backgroundColor: "rgba(255,255,255,0.1)" },
+  // Only just: a star that shines through would read as a full stop.
+  translucent: { backgroundColor: "rgba(54,49,92,0.9)" },
   server: { alignItems: "center", marginTop: Spacing.one },
   pill: {
     alignItems: "center",

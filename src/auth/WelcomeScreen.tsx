@@ -1,5 +1,5 @@
 import { LinearGradient } from "expo-linear-gradient";
-import { useFocusEffect } from "expo-router";
+import { useFocusEffect } from "expo-router/react-navigation";
 import { lazy, Suspense, useCallback, useState } from "react";
 import { ScrollView, StyleSheet, View } from "react-native";
 import Animated, { FadeIn } from "react-native-reanimated";
@@ -82,7 +82,7 @@ const styles = StyleSheet.create({
   columns: { alignItems: "center", flexDirection: "row", flexGrow: 1, gap: 80, justifyContent: "center" },
   column: { alignSelf: "stretch", flex: 1, gap: Spacing.four, maxWidth: 440 },
   link: {
-    backgroundColor: "rgba(255,255,255,0.06)",
+    backgroundColor: "rgba(31,28,66,0.92)",
     borderColor: "rgba(255,255,255,0.12)",
     borderRadius: Radius.xl,
     borderWidth: StyleSheet.hairlineWidth,

@@ -5,6 +5,8 @@
 export interface AccountServices {
   /** The chats where this device shares its position, all of the user's when the device is unknown. */
   sharesHere(userId: string, deviceId: string | null): { conversationId: string }[];
+  /** Puts message keys that are not in the backup yet there: this phone may hold the only copy. */
+  backUpKeys(): Promise<void>;
   isInCall(): boolean;
   stopLocationUpdates(): Promise<void>;
   stopEngine(): void;
@@ -16,6 +18,7 @@ export interface AccountServices {
 
 const NOTHING_RUNS: AccountServices = {
   sharesHere: () => [],
+  backUpKeys: async () => {},
   isInCall: () => false,
   stopLocationUpdates: async () => {},
   stopEngine() {},

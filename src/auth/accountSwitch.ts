@@ -67,7 +67,8 @@ async function park() {
   const { status, token, deviceId, me } = useAuthStore.getState();
   if (status !== "signedIn" || !token) return;
   const shares = me && stopLiveShares(me.id, deviceId, token);
-  await within(PARKING_MS, Promise.allSettled([api.me.updateCurrentDevice({ parked: true }), shares]));
+  const parking = api.me.updateCurrentDevice({ parked: true });
+  await within(PARKING_MS, Promise.allSettled([parking, shares, accountServices().backUpKeys()]));
 }
 
 async function stopEverything() {

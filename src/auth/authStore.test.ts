@@ -157,6 +157,20 @@ describe("signing out", () => {
     expect(useAuthStore.getState()).toMatchObject({ status: "signedOut", token: null, me: null });
     expect(await storedSignIn("main")).toEqual([null, null, null]);
   });
+
+  test("first saves the message keys that only this phone has", async () => {
+    await useAuthStore.getState().hydrate();
+    const steps: string[] = [];
+    setAccountServices({
+      async backUpKeys() {
+        await Promise.resolve();
+        steps.push("keys saved");
+      },
+    });
+    vi.spyOn(api.auth, "logout").mockImplementation(async () => void steps.push("signed out"));
+    await useAuthStore.getState().logout();
+    expect(steps).toEqual(["keys saved", "signed out"]);
+  });
 });
 
 test("a sign-in by another device stands although its keys could not be restored", async () => {

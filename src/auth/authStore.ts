@@ -7,6 +7,7 @@ import { ourAnswer } from "../foundation/ourAnswer";
 import { loadApiUrl } from "../foundation/serverAddress";
 import type { AuthResponse, LoginRequest, Me, RegisterRequest } from "../model/account";
 import { type AccountInUse, accountInUse } from "./accountInUse";
+import { accountServices } from "./accountServices";
 import { getDeviceInfo } from "./deviceInfo";
 import { stopLiveShares } from "./liveShares";
 import { answerPasskeyChallenge } from "./passkeys";
@@ -157,7 +158,8 @@ function signedIn({ token, deviceId, user }: AuthResponse) {
 
 /** With the old token throughout: by the time of the last request the app may have none, or another one. */
 async function leave(token: string, deviceId: string | null, me: Me | null) {
-  if (me) await stopLiveShares(me.id, deviceId, token);
+  const shares = me && stopLiveShares(me.id, deviceId, token);
+  await Promise.allSettled([accountServices().backUpKeys(), shares]);
   await api.auth.logout(token);
 }
 

@@ -7,6 +7,7 @@ import type { InviteView } from "../model/account";
 import { confirm, tell } from "../ui/ask";
 
 export interface NewInvite {
+  id: string;
   code: string;
   /** Whom it is for. */
   note: string | null;
@@ -32,7 +33,7 @@ export function useInvites() {
     setCreating(true);
     try {
       const { code, invite } = ourAnswer(await api.invites.create(note), "code");
-      setCreated({ code, note: invite.note });
+      setCreated({ id: invite.id, code, note: invite.note });
       setInvites((shown) => [invite, ...shown]);
       return true;
     } catch (error) {
@@ -56,6 +57,7 @@ export function useInvites() {
       await api.invites.revoke(id);
       const revokedAt = new Date().toISOString();
       setInvites((shown) => shown.map((invite) => (invite.id === id ? { ...invite, revokedAt } : invite)));
+      setCreated((shown) => (shown?.id === id ? null : shown)); // its code shall not be shared any more
     } catch (error) {
       void tell(t("Could not revoke"), errorMessage(error));
     }

@@ -1,7 +1,8 @@
 import { t } from "../foundation/i18n";
-import { type CallContent, isJsonObject } from "../model/content";
+import type { CallContent } from "../model/content";
 import { formatCallDuration } from "../model/contentRules";
-import type { MemberRole, WhoCan } from "../model/limits";
+import type { MemberRole, WhoCan } from "../model/enumerations";
+import { isJsonObject } from "../model/json";
 import { formatMoney } from "../plans/amounts";
 import { formatExpiry } from "./expiry";
 

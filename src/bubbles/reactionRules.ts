@@ -1,5 +1,5 @@
 import { t, tn } from "../foundation/i18n";
-import { isAnswerReaction } from "../model/contentRules";
+import { isAnswerReaction } from "../model/answerReactions";
 import { LIMITS } from "../model/limits";
 
 export const DEFAULT_QUICK_REACTIONS = ["❤️", "👍", "😂", "😮", "😢", "🔥"];

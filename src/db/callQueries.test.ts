@@ -1,12 +1,6 @@
 import { expect, test } from "vitest";
-import {
-  callsSeenAt,
-  listCallHistory,
-  markCallsSeen,
-  missedCallBadge,
-  missedCallsSince,
-  recentCallsKey,
-} from "./callQueries";
+import { listCallHistory, recentCallsKey } from "./callQueries";
+import { callsSeenAt, markCallsSeen, missedCallBadge, missedCallsSince } from "./missedCalls";
 import { openDatabase } from "./openDatabase";
 import { ANA, addChat, addMember, addMessage, BEN, ME } from "./testing/rows";
 

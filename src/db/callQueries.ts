@@ -1,10 +1,10 @@
-import { and, count, desc, eq, gt, isNull, max, ne, sql } from "drizzle-orm";
+import { and, count, desc, eq, gt, max } from "drizzle-orm";
 import { CallContent } from "../model/content";
-import type { ConversationKind } from "../model/limits";
+import type { ConversationKind } from "../model/enumerations";
 import type { AppDatabase } from "./handle";
+import { isCall } from "./missedCalls";
 import { SHOWN_MEMBER_IDS } from "./peopleQueries";
 import { conversations, messages } from "./schema/chats";
-import { kv } from "./schema/queues";
 
 export interface CallHistoryEntry {
   /** The message that sums the call up. */
@@ -19,8 +19,6 @@ export interface CallHistoryEntry {
   /** In ascending order. */
   memberIds: string[];
 }
-
-const SEEN_AT = "calls.seenAt";
 
 /** Newest first. */
 export function listCallHistory(db: AppDatabase, limit = 300): CallHistoryEntry[] {
@@ -58,45 +56,3 @@ export function recentCallsKey(db: AppDatabase, since: number): string {
     .get();
   return `${recent?.count ?? 0}:${recent?.latest ?? 0}`;
 }
-
-/** Calls of others that nobody answered, or that others answered without me. */
-export function missedCallsSince(db: AppDatabase, myUserId: string, since: number): number {
-  const calls = db
-    .select({ content: messages.content })
-    .from(messages)
-    .innerJoin(conversations, eq(conversations.id, messages.conversationId))
-    .where(and(isCall, gt(messages.clientTs, since), ne(messages.senderId, myUserId)))
-    .all();
-  return calls.filter((call) => {
-    const { data: content } = CallContent.safeParse(call.content);
-    return content && (content.missed || !content.participants.includes(myUserId));
-  }).length;
-}
-
-/** Up to when the calls are seen; null before the first look. */
-export function callsSeenAt(db: AppDatabase): number | null {
-  const stored = db.select({ value: kv.value }).from(kv).where(eq(kv.key, SEEN_AT)).get();
-  return stored ? Number(stored.value) : null;
-}
-
-export function markCallsSeen(db: AppDatabase, now = Date.now()) {
-  const newest = db
-    .select({ at: max(messages.clientTs) })
-    .from(messages)
-    .where(IS_CALL_KIND)
-    .get();
-  const seenAt = newest?.at ?? now;
-  if (callsSeenAt(db) === seenAt) return;
-  const value = String(seenAt);
-  db.insert(kv).values({ key: SEEN_AT, value }).onConflictDoUpdate({ target: kv.key, set: { value } }).run();
-}
-
-/** Nothing from before the first look counts as missed. */
-export function missedCallBadge(db: AppDatabase, myUserId: string): number {
-  const since = callsSeenAt(db);
-  return since === null ? 0 : missedCallsSince(db, myUserId, since);
-}
-
-/** Written out: SQLite takes the index on calls for this very condition only. */
-const IS_CALL_KIND = sql`${messages.kind} = 'call'`;
-const isCall = and(IS_CALL_KIND, eq(messages.hiddenLocally, false), isNull(messages.deletedAt));

@@ -1,5 +1,5 @@
 import { eq } from "drizzle-orm";
-import type { NotifyLevel } from "../model/limits";
+import type { NotifyLevel } from "../model/enumerations";
 import { changesAt } from "./changeTimes";
 import type { AppDatabase } from "./handle";
 import { given, prepared } from "./prepared";

@@ -1,6 +1,6 @@
 import { and, eq } from "drizzle-orm";
 import { allows, DEFAULT_GROUP_PERMISSIONS, GroupPermissions, isGroupAdmin } from "../model/conversations";
-import { type ConversationKind, type MemberRole, NotifyLevel } from "../model/limits";
+import { type ConversationKind, type MemberRole, NotifyLevel } from "../model/enumerations";
 import type { AppDatabase } from "./handle";
 import type { ConversationMember } from "./peopleQueries";
 import { given, prepared } from "./prepared";
@@ -50,11 +50,10 @@ export function roleOf(member: Pick<ConversationMember, "role"> | undefined): Me
   return member?.role ?? "member";
 }
 
+type Member = Pick<ConversationMember, "userId" | "role" | "joinedAt" | "leftAt">;
+
 /** Who takes a group over when its owner leaves: whoever joined first, admins before the others. */
-export function nextOwner(
-  members: readonly ConversationMember[],
-  myUserId: string,
-): ConversationMember | undefined {
+export function nextOwner(members: readonly Member[], myUserId: string): Member | undefined {
   const candidates = members
     .filter(({ userId, leftAt }) => leftAt === null && userId !== myUserId)
     .sort((a, b) => a.joinedAt - b.joinedAt);

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { MENTION_ALL, type OpaqueContent } from "../model/content";
+import type { OpaqueContent } from "../model/content";
+import { MENTION_ALL } from "../model/mentions";
 import { withChangeTime } from "./changeTimes";
 import { chatNotifications, ringsIn } from "./chatNotifications";
 import { chatRights, nextOwner } from "./chatRights";
@@ -26,8 +27,8 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-const listed = (folder?: ChatFolder) =>
-  listConversations(db, ME, folder).map(({ conversation }) => conversation.id);
+const listed = (folder?: ChatFolder, limit?: number) =>
+  listConversations(db, ME, folder, limit).map(({ conversation }) => conversation.id);
 
 test("a chat in the list has its members, newest message, unread count and mention", () => {
   addChat(db, "chat", { kind: "group", name: "Friends", myReadSeq: 1, markedUnread: true, favoriteAt: 5 });
@@ -98,6 +99,7 @@ test("pinned chats stand first, then those with the latest message or joined las
   addChat(db, "left", { left: true });
   const inbox = ["pinned last", "pinned", "joined late", "talked", "new and empty"];
   expect(listed("inbox")).toEqual(inbox);
+  expect(listed("inbox", 3)).toEqual(inbox.slice(0, 3));
   expect(listed("archived")).toEqual(["archived"]);
   expect(listed()).toEqual([...inbox.slice(0, 2), "archived", ...inbox.slice(2)]);
 });

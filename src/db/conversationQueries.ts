@@ -1,52 +1,50 @@
 import { eq, type SQL, sql } from "drizzle-orm";
+import { alias } from "drizzle-orm/sqlite-core";
 import { t } from "../foundation/i18n";
-import { MENTION_ALL } from "../model/content";
+import { MENTION_ALL } from "../model/mentions";
 import { changesAt } from "./changeTimes";
 import type { AppDatabase } from "./handle";
-import type { Message } from "./messageQueries";
+import { type Message, messageOrderKey } from "./messageQueries";
 import { SHOWN_MEMBER_IDS, type User } from "./peopleQueries";
 import { given, prepared } from "./prepared";
-import { conversations } from "./schema/chats";
+import { rowReader } from "./rowReader";
+import { conversations, messages } from "./schema/chats";
 
 export type Conversation = typeof conversations.$inferSelect;
 export type ChatFolder = "all" | "inbox" | "archived";
 
-/** A chat as lists show it. It holds no more than they need: whole rows take twice the time. */
+const { id, kind, name, avatarBlobId, noteToSelf, community, communityId } = conversations;
+const { pinnedAt, archivedAt, favoriteAt, markedUnread, mutedUntil, notifyLevel } = conversations;
+const last = alias(messages, "last");
+
+/** What lists show of a chat and of its last message. Reading whole rows takes twice the time. */
+const CHAT_COLUMNS = {
+  ...{ id, kind, name, avatarBlobId, noteToSelf, community, communityId },
+  ...{ pinnedAt, archivedAt, favoriteAt, markedUnread, mutedUntil, notifyLevel },
+};
+const MESSAGE_COLUMNS = {
+  ...{ id: last.id, senderId: last.senderId, kind: last.kind, content: last.content },
+  ...{ clientTs: last.clientTs, serverTs: last.serverTs, deletedAt: last.deletedAt },
+};
+
 export interface ConversationSummary {
-  conversation: Pick<
-    Conversation,
-    | "id"
-    | "kind"
-    | "name"
-    | "avatarBlobId"
-    | "noteToSelf"
-    | "community"
-    | "communityId"
-    | "pinnedAt"
-    | "archivedAt"
-    | "favoriteAt"
-    | "markedUnread"
-    | "mutedUntil"
-    | "notifyLevel"
-  >;
+  conversation: Pick<Conversation, keyof typeof CHAT_COLUMNS>;
   /** In ascending order. */
   memberIds: string[];
-  lastMessage: Pick<
-    Message,
-    "id" | "senderId" | "kind" | "content" | "clientTs" | "serverTs" | "deletedAt"
-  > | null;
+  lastMessage: Pick<Message, keyof typeof MESSAGE_COLUMNS> | null;
   unread: number;
   mentionsMe: boolean;
 }
 
-/** Pinned chats first, then those where something happened last. */
+/** Pinned chats first, then those where something happened last. `limit` leaves out the later ones. */
 export function listConversations(
   db: AppDatabase,
   myUserId: string,
   folder: ChatFolder = "all",
+  limit: number | null = null,
 ): ConversationSummary[] {
   const now = Date.now();
-  const summaries = db.values<ChatRow>(chatRows(myUserId, folder)).map(summaryOf);
+  const summaries = db.values<ChatRow>(chatRows(myUserId, folder, limit)).map(summaryOf);
   for (const { conversation } of summaries) {
     if (conversation.mutedUntil === null) continue;
     if (conversation.mutedUntil > now) changesAt(conversation.mutedUntil);
@@ -91,8 +89,8 @@ export function conversationTitle(
 ): string {
   if (conversation.kind === "group") return conversation.name ?? t("Group");
   if (conversation.noteToSelf) return t("Note to self");
-  const otherId = memberIds.find((id) => id !== myUserId);
-  return (otherId !== undefined && usersById.get(otherId)?.displayName) || t("Chat");
+  const otherId = memberIds.find((memberId) => memberId !== myUserId);
+  return (otherId === undefined ? undefined : usersById.get(otherId)?.displayName) ?? t("Chat");
 }
 
 const conversationById = prepared((db) =>
@@ -103,113 +101,51 @@ const conversationById = prepared((db) =>
     .prepare(),
 );
 
-/** One row of the chat list as SQLite gives it: yes and no as 1 and 0, lists and contents as JSON text. */
-type ChatRow = [
-  id: string,
-  kind: Conversation["kind"],
-  name: string | null,
-  avatarBlobId: string | null,
-  noteToSelf: number,
-  community: number,
-  communityId: string | null,
-  pinnedAt: number | null,
-  archivedAt: number | null,
-  favoriteAt: number | null,
-  markedUnread: number,
-  mutedUntil: number | null,
-  notifyLevel: Conversation["notifyLevel"],
-  memberIds: string,
-  unread: number,
-  mentionsMe: number,
-  // All null when the chat has no message.
-  messageId: string,
-  senderId: string,
-  messageKind: Message["kind"],
-  content: string | null,
-  clientTs: number,
-  serverTs: number | null,
-  deletedAt: number | null,
-];
+type ChatRow = [memberIds: string, unread: number, mentionsMe: number, ...columns: unknown[]];
 
-/** By hand: for a thousand chats, the query builder's own reading of rows takes as long as the query. */
-function summaryOf([
-  id,
-  kind,
-  name,
-  avatarBlobId,
-  noteToSelf,
-  community,
-  communityId,
-  pinnedAt,
-  archivedAt,
-  favoriteAt,
-  markedUnread,
-  mutedUntil,
-  notifyLevel,
-  memberIds,
-  unread,
-  mentionsMe,
-  messageId,
-  senderId,
-  messageKind,
-  content,
-  clientTs,
-  serverTs,
-  deletedAt,
-]: ChatRow): ConversationSummary {
+const readChat = rowReader(CHAT_COLUMNS);
+const readMessage = rowReader(MESSAGE_COLUMNS);
+
+function summaryOf([memberIds, unread, mentionsMe, ...columns]: ChatRow): ConversationSummary {
+  const messageColumns = columns.slice(Object.keys(CHAT_COLUMNS).length);
+  const hasMessage = messageColumns[0] !== null;
   return {
-    conversation: {
-      ...{
-        id,
-        kind,
-        name,
-        avatarBlobId,
-        communityId,
-        pinnedAt,
-        archivedAt,
-        favoriteAt,
-        mutedUntil,
-        notifyLevel,
-      },
-      noteToSelf: noteToSelf === 1,
-      community: community === 1,
-      markedUnread: markedUnread === 1,
-    },
+    conversation: readChat(columns),
     memberIds: JSON.parse(memberIds),
-    lastMessage:
-      content === null
-        ? null
-        : {
-            ...{ id: messageId, senderId, kind: messageKind, clientTs, serverTs, deletedAt },
-            content: JSON.parse(content),
-          },
+    lastMessage: hasMessage ? readMessage(messageColumns) : null,
     unread,
     mentionsMe: mentionsMe === 1,
   };
 }
 
-function chatRows(myUserId: string, folder: ChatFolder): SQL {
+function chatRows(myUserId: string, folder: ChatFolder, limit: number | null): SQL {
+  const joined = sql`
+    left join conversation_members as me on me.conversation_id = conversations.id and me.user_id = ${myUserId}`;
+  const order = sql`
+    order by pinned_at desc, max(coalesce(last_message_at, created_at), coalesce(me.joined_at, 0)) desc`;
+  // Chosen beforehand: what the rows say is worked out for each before they are put in order.
+  const isWanted =
+    limit === null
+      ? sql`true`
+      : sql`conversations.rowid in (
+          select conversations.rowid from conversations ${joined}
+          where ${IS_LISTED} and ${IS_IN[folder]} ${order} limit ${limit})`;
   return sql`
     select
-      conversations.id, conversations.kind, name, avatar_blob_id, note_to_self, community, community_id,
-      pinned_at, archived_at, favorite_at, marked_unread, muted_until, notify_level,
       ${SHOWN_MEMBER_IDS},
       (select count(*) ${unreadMessages(myUserId)}),
       exists (select 1 ${unreadMessages(myUserId)} and ${mentions(myUserId)}),
-      last.id, last.sender_id, last.kind, last.content, last.client_ts, last.server_ts, last.deleted_at
+      ${sql.join([...Object.values(CHAT_COLUMNS), ...Object.values(MESSAGE_COLUMNS)], sql`, `)}
     from conversations
     left join messages as last on last.rowid = (
       select rowid from messages
       -- Cleared messages are all hidden; this spares looking at each.
-      where conversation_id = conversations.id and ${ORDER_KEY} > +cleared_seq and hidden_locally = 0
-      order by ${ORDER_KEY} desc, client_ts desc limit 1)
-    left join conversation_members as me on me.conversation_id = conversations.id and me.user_id = ${myUserId}
-    where ${IS_LISTED} and ${IS_IN[folder]}
-    order by pinned_at desc, max(coalesce(last_message_at, created_at), coalesce(me.joined_at, 0)) desc`;
+      where conversation_id = conversations.id and ${messageOrderKey} > +cleared_seq and hidden_locally = 0
+      order by ${messageOrderKey} desc, client_ts desc limit 1)
+    ${joined}
+    where ${isWanted} and ${IS_LISTED} and ${IS_IN[folder]}
+    ${order}`;
 }
-
-/** A message without a number is newer than all others. An index holds exactly this expression. */
-const ORDER_KEY = sql.raw("coalesce(seq, 9007199254740991)");
 
 const IS_IN: Record<ChatFolder, SQL> = {
   all: sql`true`,
@@ -223,7 +159,7 @@ const IS_IN: Record<ChatFolder, SQL> = {
  */
 const IS_LISTED = sql`"left" = 0 and (removed_seq = 0 or exists (
   select 1 from messages
-  where conversation_id = conversations.id and ${ORDER_KEY} > +removed_seq
+  where conversation_id = conversations.id and ${messageOrderKey} > +removed_seq
     and hidden_locally = 0 and kind <> 'system'))`;
 
 function unreadMessages(myUserId: string): SQL {

@@ -1,19 +1,9 @@
 import { drizzle } from "drizzle-orm/expo-sqlite/driver";
 import type { BaseSQLiteDatabase } from "drizzle-orm/sqlite-core";
 import type { DatabaseConnection, StatementOutcome } from "../platform/databaseContract";
-import * as chats from "./schema/chats";
-import * as encryption from "./schema/encryption";
-import * as places from "./schema/places";
-import * as queues from "./schema/queues";
-
-const schema = { ...chats, ...encryption, ...queues, ...places };
 
 /** What functions that read or write take: the database itself or a transaction on it. */
-export type AppDatabase = BaseSQLiteDatabase<
-  "sync",
-  { changes: number; lastInsertRowId: number },
-  typeof schema
->;
+export type AppDatabase = BaseSQLiteDatabase<"sync", { changes: number; lastInsertRowId: number }>;
 
 /** For functions that must run inside a transaction. */
 export type Transaction = Parameters<Parameters<AppDatabase["transaction"]>[0]>[0];
@@ -28,7 +18,7 @@ export function handleOver(connection: () => DatabaseConnection): AppDatabase {
     }),
   };
   // Typed for a whole expo-sqlite database, of which the driver calls this much.
-  return drizzle(client as unknown as Parameters<typeof drizzle>[0], { schema });
+  return drizzle(client as unknown as Parameters<typeof drizzle>[0]);
 }
 
 function resultOf<Row>({ rows, changes, lastInsertRowId }: StatementOutcome<Row>) {

@@ -1,4 +1,17 @@
-import { and, asc, count, desc, eq, gt, isNotNull, isNull, ne, notInArray, sql } from "drizzle-orm";
+import {
+  and,
+  asc,
+  count,
+  desc,
+  eq,
+  getTableColumns,
+  gt,
+  isNotNull,
+  isNull,
+  ne,
+  notInArray,
+  sql,
+} from "drizzle-orm";
 import type { AppDatabase } from "./handle";
 import { given, isOneOfGiven, prepared } from "./prepared";
 import { rowReader } from "./rowReader";
@@ -19,28 +32,49 @@ export interface MessageEntry {
 /** A message without a number is not with the service yet, so it is newer than all others. */
 const LATEST_SEQ = Number.MAX_SAFE_INTEGER;
 /** An index holds exactly this expression, with the number written out. */
-const orderKey = sql<number>`coalesce(${messages.seq}, ${sql.raw(String(LATEST_SEQ))})`;
+export const messageOrderKey = sql<number>`coalesce(${messages.seq}, ${sql.raw(String(LATEST_SEQ))})`;
 
 /** Newest first. */
-export const messageOrderDesc = [desc(orderKey), desc(messages.clientTs)];
+export const messageOrderDesc = [desc(messageOrderKey), desc(messages.clientTs)];
+
+/** Where a message stands in its chat's order. */
+export type MessagePlace = Pick<Message, "seq" | "clientTs">;
+
+const NEWEST: MessagePlace = { seq: null, clientTs: Number.MAX_SAFE_INTEGER };
+
+interface MessagePage {
+  limit: number;
+  offset?: number;
+  /** The newest place on the page. */
+  upTo?: MessagePlace;
+}
 
 /** Three statements, however long the page is. */
 export function listMessages(
   db: AppDatabase,
   conversationId: string,
-  { limit, offset = 0 }: { limit: number; offset?: number },
+  { limit, offset = 0, upTo = NEWEST }: MessagePage,
 ): MessageEntry[] {
-  const page = readMessages(pageOfChat(db).values({ conversationId, limit, offset }));
+  const place = { seq: upTo.seq ?? LATEST_SEQ, clientTs: upTo.clientTs };
+  const page = pageOfChat(db)
+    .values({ conversationId, limit, offset, ...place })
+    .map(readMessage);
   if (page.length === 0) return [];
 
-  const reactionsByMessage = new Map<string, Reaction[]>(page.map(({ id }) => [id, []]));
+  const reactionsByMessage = new Map<string, Reaction[]>();
   const ids = JSON.stringify(page.map(({ id }) => id));
-  for (const reaction of readReactions(reactionsOf(db).values({ ids }))) {
-    reactionsByMessage.get(reaction.messageId)?.push(reaction);
+  for (const reaction of reactionsOf(db).values({ ids }).map(readReaction)) {
+    const sameMessage = reactionsByMessage.get(reaction.messageId);
+    if (sameMessage) sameMessage.push(reaction);
+    else reactionsByMessage.set(reaction.messageId, [reaction]);
   }
   const replyIds = new Set(page.map(({ replyToId }) => replyToId).filter(Boolean));
   const repliedTo =
-    replyIds.size > 0 ? readMessages(messagesByIds(db).values({ ids: JSON.stringify([...replyIds]) })) : [];
+    replyIds.size > 0
+      ? messagesByIds(db)
+          .values({ ids: JSON.stringify([...replyIds]) })
+          .map(readMessage)
+      : [];
   const repliedToById = new Map(repliedTo.map((message) => [message.id, message]));
 
   return page.map((message) => ({
@@ -62,6 +96,17 @@ export function messagePosition(db: AppDatabase, conversationId: string, message
   return countFrom(db).get({ conversationId, seq: seq ?? LATEST_SEQ, clientTs })?.count ?? null;
 }
 
+/** The place so many messages further towards the newest one; null when there are not so many. */
+export function placeAfter(
+  db: AppDatabase,
+  conversationId: string,
+  { seq, clientTs }: MessagePlace,
+  steps: number,
+): MessagePlace | null {
+  const given = { conversationId, seq: seq ?? LATEST_SEQ, clientTs, skipped: steps - 1 };
+  return newerPlace(db).get(given) ?? null;
+}
+
 export function firstUnreadMessageId(
   db: AppDatabase,
   conversationId: string,
@@ -76,7 +121,7 @@ export function listPins(db: AppDatabase, conversationId: string): { pin: Pin; m
   return shownPins(db).all({ conversationId });
 }
 
-/** All pins count towards the limit, also those that are not shown: the service counts them too. */
+/** For the limit of pins, towards which those count too that are not shown. */
 export function countPins(db: AppDatabase, conversationId: string): number {
   return pinCount(db).get({ conversationId })?.count ?? 0;
 }
@@ -99,17 +144,23 @@ export function listStarred(db: AppDatabase, conversationId?: string): Message[]
     .all();
 }
 
-const readMessages = rowReader(messages);
-const readReactions = rowReader(reactions);
+const readMessage = rowReader(getTableColumns(messages));
+const readReaction = rowReader(getTableColumns(reactions));
 
 const isShown = eq(messages.hiddenLocally, false);
 const isShownInChat = and(eq(messages.conversationId, given("conversationId")), isShown);
+
+// The first half of these says nothing new, but lets the index find the place.
+const isUpToGiven = sql`${messageOrderKey} <= ${given("seq")}
+  and (${messageOrderKey}, ${messages.clientTs}) <= (${given("seq")}, ${given("clientTs")})`;
+const isAfterGiven = sql`${messageOrderKey} >= ${given("seq")}
+  and (${messageOrderKey}, ${messages.clientTs}) > (${given("seq")}, ${given("clientTs")})`;
 
 const pageOfChat = prepared((db) =>
   db
     .select()
     .from(messages)
-    .where(isShownInChat)
+    .where(and(isShownInChat, isUpToGiven))
     .orderBy(...messageOrderDesc)
     .limit(given("limit"))
     .offset(given("offset"))
@@ -137,10 +188,21 @@ const messagesByIds = prepared((db) =>
   db.select().from(messages).where(isOneOfGiven(messages.id, "ids")).prepare(),
 );
 
+const newerPlace = prepared((db) =>
+  db
+    .select({ seq: messages.seq, clientTs: messages.clientTs })
+    .from(messages)
+    .where(and(isShownInChat, isAfterGiven))
+    .orderBy(asc(messageOrderKey), asc(messages.clientTs))
+    .limit(1)
+    .offset(given("skipped"))
+    .prepare(),
+);
+
 const countFrom = prepared((db) => {
   // The first half says nothing new, but lets the index end the search.
-  const isAtLeastAsNew = sql`${orderKey} >= ${given("seq")}
-    and (${orderKey}, ${messages.clientTs}) >= (${given("seq")}, ${given("clientTs")})`;
+  const isAtLeastAsNew = sql`${messageOrderKey} >= ${given("seq")}
+    and (${messageOrderKey}, ${messages.clientTs}) >= (${given("seq")}, ${given("clientTs")})`;
   return db.select({ count: count() }).from(messages).where(and(isShownInChat, isAtLeastAsNew)).prepare();
 });
 

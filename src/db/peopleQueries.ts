@@ -1,4 +1,4 @@
-import { and, asc, eq, isNull, sql } from "drizzle-orm";
+import { and, asc, eq, getTableColumns, isNull, sql } from "drizzle-orm";
 import type { AppDatabase } from "./handle";
 import { given, prepared } from "./prepared";
 import { rowReader } from "./rowReader";
@@ -30,7 +30,7 @@ export function getUser(db: AppDatabase, userId: string): User | undefined {
 }
 
 export function listUsers(db: AppDatabase): User[] {
-  return readUsers(usersByName(db).values());
+  return usersByName(db).values().map(readUser);
 }
 
 export function listBlockedUsers(db: AppDatabase): User[] {
@@ -70,7 +70,7 @@ const userById = prepared((db) =>
     .prepare(),
 );
 
-const readUsers = rowReader(users);
+const readUser = rowReader(getTableColumns(users));
 const usersByName = prepared((db) => db.select().from(users).orderBy(asc(users.displayName)).prepare());
 
 const blockedUsers = prepared((db) =>

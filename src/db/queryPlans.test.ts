@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { listCallHistory, markCallsSeen, missedCallsSince, recentCallsKey } from "./callQueries";
+import { listCallHistory, recentCallsKey } from "./callQueries";
 import { chatNotifications, ringsIn } from "./chatNotifications";
 import { chatRights, chatSettings } from "./chatRights";
 import { archiveSummary, getConversation, listConversations, totalUnread } from "./conversationQueries";
@@ -13,7 +13,9 @@ import {
   listPins,
   listStarred,
   messagePosition,
+  placeAfter,
 } from "./messageQueries";
+import { markCallsSeen, missedCallsSince } from "./missedCalls";
 import { activeMemberIds, allMemberIds, getUser, listMembers } from "./peopleQueries";
 import { ftsIndex, ftsRemove, ftsSearch, ftsUpdate } from "./search";
 import { openRecorded } from "./testing/recordStatements";
@@ -44,6 +46,7 @@ test.each<[string, number, (db: AppDatabase) => unknown]>([
   ["getUser", 1, () => getUser(db, ME)],
   ["listMessages", 3, () => listMessages(db, "chat", { limit: 50 })],
   ["getMessage", 1, () => getMessage(db, "first")],
+  ["placeAfter", 1, () => placeAfter(db, "chat", { seq: 2, clientTs: 0 }, 1)],
   ["messagePosition", 2, () => messagePosition(db, "chat", "first")],
   ["firstUnreadMessageId", 1, () => firstUnreadMessageId(db, "chat", 1, ME)],
   ["listPins", 1, () => listPins(db, "chat")],

@@ -1,24 +1,27 @@
-import { Column, getTableColumns } from "drizzle-orm";
-import type { SQLiteTable } from "drizzle-orm/sqlite-core";
+import { Column, type GetColumnData } from "drizzle-orm";
+
+type Columns = Record<string, Column>;
+type Row<Shown extends Columns> = { [Name in keyof Shown]: GetColumnData<Shown[Name]> };
 
 /**
- * Makes whole rows of a table from lists of their values, as `values()` of a query gives them. For long lists: the
- * query builder's own reading takes almost as long as the query, and far longer on a phone.
+ * Makes a row of the list of its values, as `values()` of a query gives it; what follows in the list is ignored. For
+ * long lists: the query builder's own reading takes almost as long as the query, and far longer on a phone.
  */
-export function rowReader<Table extends SQLiteTable>(table: Table) {
-  const fields = Object.entries(getTableColumns(table)).map(([name, column]) => {
-    const isStoredAsIs = column.mapFromDriverValue === Column.prototype.mapFromDriverValue;
-    return { name, column: isStoredAsIs ? null : column };
-  });
+export function rowReader<Shown extends Columns>(columns: Shown) {
+  const names = Object.keys(columns);
+  const decoders = Object.values(columns).map((column) =>
+    column.mapFromDriverValue === Column.prototype.mapFromDriverValue ? null : column,
+  );
+  const blank = Object.fromEntries(names.map((name): [string, unknown] => [name, null]));
 
-  const read = (values: unknown[]) => {
-    const row: Record<string, unknown> = {};
-    for (let index = 0; index < fields.length; index++) {
-      const { name, column } = fields[index]!;
+  return (values: readonly unknown[]) => {
+    const row = { ...blank };
+    for (let index = 0; index < names.length; index++) {
       const value = values[index];
-      row[name] = column && value !== null ? column.mapFromDriverValue(value) : value;
+      if (value === null) continue;
+      const decoder = decoders[index];
+      row[names[index]!] = decoder ? decoder.mapFromDriverValue(value) : value;
     }
-    return row as Table["$inferSelect"];
+    return row as Row<Shown>;
   };
-  return (lists: unknown[][]) => lists.map(read);
 }

@@ -1,7 +1,7 @@
 import { sql } from "drizzle-orm";
-import { isJsonObject } from "../model/content";
 import { mentionTexts } from "../model/contentRules";
 import { stripFormatting } from "../model/formatting";
+import { isJsonObject } from "../model/json";
 import type { AppDatabase } from "./handle";
 
 export interface SearchHit {

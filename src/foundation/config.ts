@@ -7,5 +7,5 @@ import { expo } from "../../app.json";
 export const APP_VERSION = expo.version;
 export const LINK_SCHEME = expo.scheme;
 
-/** Where the service lives, and what every link that the app writes or opens begins with. */
-export const WEB_ORIGIN = "https://tolvex.example";
+/** Where the service lives, and what every link that the app writes or opens begins with. Android's filters name it too. */
+export const WEB_ORIGIN = expo.extra.webOrigin;

@@ -35,10 +35,10 @@ import type {
   CreateGroupRequest,
   GroupInviteLinkResponse,
   GroupInvitePreview,
-  GroupPermissions,
   MuteRequest,
   OrganizeRequest,
   SetRoleRequest,
+  UpdatePermissionsRequest,
 } from "../model/conversations";
 import type {
   LinkApproveRequest,
@@ -47,6 +47,7 @@ import type {
   LinkStartResponse,
   LinkView,
 } from "../model/deviceLinks";
+import type { WhoCan } from "../model/enumerations";
 import type {
   ConversationKeysResponse,
   HandoffView,
@@ -254,11 +255,8 @@ export const api = {
       put<ConversationView>(`/conversations/${id}/clear`, { upToSeq, ...(alsoRemove && { remove: true }) }),
     setRole: (id: string, userId: string, role: SetRoleRequest["role"]) =>
       put<ConversationView>(`/conversations/${id}/members/${userId}/role`, { role }),
-    setPermission: <Right extends keyof GroupPermissions>(
-      id: string,
-      right: Right,
-      value: GroupPermissions[Right],
-    ) => patch<ConversationView>(`/conversations/${id}/permissions`, { [right]: value }),
+    setPermission: (id: string, right: keyof UpdatePermissionsRequest, value: WhoCan) =>
+      patch<ConversationView>(`/conversations/${id}/permissions`, { [right]: value }),
     organize: (id: string, body: OrganizeRequest) =>
       put<ConversationView>(`/conversations/${id}/organize`, body),
 

@@ -1,3 +1,4 @@
+import "./startPage.css";
 import { startDatabases } from "../platform/database.web";
 import { loadFiles } from "../platform/fileStore.web";
 import { ignoreReleasesElsewhere } from "../platform/heldTouches.web";

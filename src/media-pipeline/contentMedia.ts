@@ -1,4 +1,5 @@
-import { type Attachment, isJsonObject, type LinkPreview } from "../model/content";
+import type { Attachment, LinkPreview } from "../model/content";
+import { isJsonObject } from "../model/json";
 
 // Stored contents come from every version of the app and the service: these readers never fail on one.
 

@@ -1,4 +1,4 @@
-import { isJsonObject } from "../model/content";
+import { isJsonObject } from "../model/json";
 import { LIMITS } from "../model/limits";
 
 export const STICKER_PACK = "tolvex";

@@ -3,8 +3,9 @@ import { t } from "../foundation/i18n";
 import { apiUrl } from "../foundation/serverAddress";
 import type { ApiErrorBody } from "../model/account";
 import { isSafeBlobId } from "../model/blobId";
-import type { BlobPurpose } from "../model/limits";
-import { type BlobView, UPLOAD_HEADERS } from "../model/media";
+import type { BlobPurpose } from "../model/enumerations";
+import type { BlobView } from "../model/media";
+import { UPLOAD_HEADERS } from "../model/uploadHeaders";
 import { fileTransfer } from "../platform/fileTransfer";
 
 export interface Upload {

@@ -1,5 +1,6 @@
 import { t } from "../foundation/i18n";
-import { isJsonObject, VIEW_ONCE_KEPT_MS, type ViewOnceMedia } from "../model/content";
+import { VIEW_ONCE_KEPT_MS, type ViewOnceMedia } from "../model/content";
+import { isJsonObject } from "../model/json";
 import { attachmentsOf, type StoredAttachment } from "./contentMedia";
 
 export const VIEW_ONCE_KIND = "viewonce";

@@ -1,9 +1,9 @@
 import { isAnswerReaction } from "./answerReactions";
-import { inEnglish, SCHEDULED_CALL } from "./content";
-import { previewText } from "./contentRules";
+import { previewText, SCHEDULED_CALL } from "./contentRules";
 import { MessageKind } from "./enumerations";
 import { ConversationEvent } from "./events";
 import { isJsonObject } from "./json";
+import { inEnglish } from "./translate";
 import { compareVersions } from "./versions";
 
 // Phones of different versions share conversations. What a version cannot handle is replaced by something

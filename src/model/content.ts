@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { RSVP_STATES } from "./answerReactions";
 import { CallKind } from "./enumerations";
 import { isJsonObject } from "./json";
 import { LIMITS } from "./limits";
@@ -36,8 +37,6 @@ export const Mention = z.object({
   name: text(1, LIMITS.MAX_DISPLAY_NAME_CHARS),
 });
 export type Mention = z.infer<typeof Mention>;
-
-export const MENTION_ALL: Mention = { userId: "00000000-0000-0000-0000-000000000000", name: "all" };
 
 export const LinkPreview = z.object({
   url: text(1, 2048),
@@ -200,9 +199,6 @@ export const CallPlanContent = z.object({
 });
 export type CallPlanContent = z.infer<typeof CallPlanContent>;
 
-/** Stands for a planned call whose title is missing or cannot be read. */
-export const SCHEDULED_CALL = "📅 Scheduled call";
-
 export const MessageContent = z.discriminatedUnion("type", [
   TextContent,
   ImageContent,
@@ -228,16 +224,5 @@ export type MessageContent = z.infer<typeof MessageContent>;
 export const OpaqueContent = z.custom<Record<string, unknown>>(isJsonObject, "Not an object");
 export type OpaqueContent = z.infer<typeof OpaqueContent>;
 
-export const RsvpState = z.enum(["going", "omw", "here", "no"]);
+export const RsvpState = z.enum(RSVP_STATES);
 export type RsvpState = z.infer<typeof RsvpState>;
-
-/** Turns an English text with "{name}" placeholders into the text to show. */
-export type Translate = (text: string, values?: Record<string, string | number>) => string;
-
-/** Fills the placeholders and translates nothing. */
-export const inEnglish: Translate = (text, values) => {
-  if (!values) return text;
-  return text.replace(/\{(\w+)\}/g, (placeholder, name: string) =>
-    Object.hasOwn(values, name) ? String(values[name]) : placeholder,
-  );
-};

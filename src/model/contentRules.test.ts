@@ -1,22 +1,17 @@
 import { expect, test } from "vitest";
-import {
-  FileContent,
-  inEnglish,
-  MENTION_ALL,
-  MessageContent,
-  type PollContent,
-  TextContent,
-} from "./content";
+import { FileContent, MessageContent, type PollContent, TextContent } from "./content";
 import {
   formatCallDuration,
   gameOutcomes,
   gameResult,
   mentionedUserIds,
-  pollAfterEdit,
   previewText,
   rsvpOf,
   utf8ByteLength,
 } from "./contentRules";
+import { MENTION_ALL } from "./mentions";
+import { pollAfterEdit } from "./pollRules";
+import { inEnglish } from "./translate";
 
 const id = "0198c0de-0000-7000-8000-000000000001";
 const attachment = { blobId: id, mime: "image/jpeg", size: 10 };

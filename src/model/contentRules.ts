@@ -1,15 +1,11 @@
-import { POLL_VOTE_PREFIX, RSVP_PREFIX } from "./answerReactions";
-import {
-  type GameContent,
-  inEnglish,
-  PollContent,
-  RsvpState,
-  SCHEDULED_CALL,
-  type Translate,
-} from "./content";
+import { POLL_VOTE_PREFIX, RSVP_PREFIX, RSVP_STATES } from "./answerReactions";
+import type { GameContent, RsvpState } from "./content";
 import { stripFormatting } from "./formatting";
 import { isJsonObject } from "./json";
-import { LIMITS } from "./limits";
+import { inEnglish, type Translate } from "./translate";
+
+/** Stands for a planned call whose title is missing or cannot be read. */
+export const SCHEDULED_CALL = "📅 Scheduled call";
 
 /** One line that stands for a message in lists, quotes and notifications. `content` may be of any version. */
 export function previewText(kind: string, content?: unknown, t: Translate = inEnglish): string {
@@ -60,36 +56,6 @@ export function formatCallDuration(durationMs: number): string {
   return `${Math.floor(minutes / 60)} h ${String(minutes % 60).padStart(2, "0")} min`;
 }
 
-/** When voting ends, in milliseconds; null for a poll that stays open. */
-export function pollClosesAt(poll: Pick<PollContent, "closesAt">): number | null {
-  const time = poll.closesAt ? Date.parse(poll.closesAt) : Number.NaN;
-  return Number.isFinite(time) ? time : null;
-}
-
-/**
- * An edit may reword a poll for a short while and bring its end forward, never more: votes already given
- * must keep their meaning. Every device decides this by itself, so nobody can send around it.
- */
-export function pollAfterEdit(
-  poll: PollContent,
-  edit: unknown,
-  sentAt: number,
-  editedAt: number,
-): PollContent {
-  const parsed = PollContent.safeParse(edit);
-  if (!parsed.success) return poll;
-
-  const mayReword = editedAt - sentAt <= LIMITS.POLL_EDIT_WINDOW_MS;
-  const oldEnd = pollClosesAt(poll);
-  const newEnd = pollClosesAt(parsed.data);
-  const endsEarlier = newEnd !== null && newEnd >= sentAt && (oldEnd === null || newEnd < oldEnd);
-  return {
-    ...poll,
-    question: mayReword ? parsed.data.question : poll.question,
-    closesAt: endsEarlier ? parsed.data.closesAt : poll.closesAt,
-  };
-}
-
 export function gameOutcomes(game: Pick<GameContent, "game" | "options">): number {
   if (game.game === "dice") return 6;
   if (game.game === "coin") return 2;
@@ -110,8 +76,7 @@ export function rsvpKey(state: RsvpState): string {
 }
 
 export function rsvpOf(emoji: string): RsvpState | null {
-  if (!emoji.startsWith(RSVP_PREFIX)) return null;
-  return RsvpState.safeParse(emoji.slice(RSVP_PREFIX.length)).data ?? null;
+  return RSVP_STATES.find((state) => emoji === rsvpKey(state)) ?? null;
 }
 
 export function mentionedUserIds(content: unknown): string[] {

@@ -19,16 +19,6 @@ export const BlobView = z.object({
 });
 export type BlobView = z.infer<typeof BlobView>;
 
-/** An upload's body is the bare file; what else there is to say about it goes in these headers. */
-export const UPLOAD_HEADERS = {
-  purpose: "x-purpose",
-  durationMs: "x-duration-ms",
-  width: "x-width",
-  height: "x-height",
-  /** "1" keeps the file exactly as sent. */
-  asIs: "x-as-is",
-} as const;
-
 /** Who opened a view-once message, and when. */
 export const ViewOnceOpensResponse = z.object({
   opens: z.array(z.object({ userId: Uuid, openedAt: IsoDate })),

@@ -1,4 +1,4 @@
-import { MENTION_ALL, type Mention } from "./content";
+import type { Mention } from "./content";
 import { isJsonObject } from "./json";
 import { occurrenceFinder } from "./occurrences";
 import { type LinkedRun, splitLinks } from "./textLinks";
@@ -10,6 +10,8 @@ export interface MentionCandidate extends Mention {
 export interface RichRun extends LinkedRun {
   mention?: Mention;
 }
+
+export const MENTION_ALL: Mention = { userId: "00000000-0000-0000-0000-000000000000", name: "all" };
 
 export const EVERYONE: MentionCandidate = { ...MENTION_ALL, username: "everyone" };
 

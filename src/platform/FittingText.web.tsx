@@ -10,6 +10,7 @@ export function FittingText({ minimumFontScale = 0, ...text }: FittingTextProps)
   // After each drawing, since the text or its place may have changed; and when the window does.
   useLayoutEffect(() => {
     const line = ref.current as unknown as HTMLElement;
+    line.dataset.fits = "true"; // for the tour, which enlarges all other texts
     const fit = () => {
       line.style.fontSize = `${fontSize}px`;
       const scale = Math.max(line.clientWidth / line.scrollWidth, minimumFontScale);

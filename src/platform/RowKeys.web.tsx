@@ -1,10 +1,12 @@
 import { type ComponentRef, useEffect, useRef } from "react";
 import { View, type ViewProps } from "react-native";
+import type { RowsEntryProps } from "./contracts";
 
-const ROWS = '[role="button"][tabindex="-1"]';
+/** Rows, and what can be pressed within them. */
+const ROWS = ':is([role="button"], [role="link"], [role="switch"], [role="checkbox"])[tabindex="-1"]';
 const ENTRY = "[data-rows-entry]";
 
-/** For the surface of each row. A long list is one stop for the Tab key, or nobody would ever get past it. */
+/** For the surface of each row, and each control on it. A long list is one stop for the Tab key, or nobody would ever get past it. */
 export const ROW_FOCUS = { tabIndex: -1 } as const;
 
 /** Around a list: the arrow keys go from row to row. */
@@ -14,10 +16,10 @@ export function RowKeys(view: ViewProps) {
   return <View {...view} ref={ref} />;
 }
 
-/** Stands before the first row and hands on the focus that the Tab key brings. */
-export function RowsEntry() {
+/** Stands before the first row and hands on the focus that the Tab key brings: to the first row in sight, or the last. */
+export function RowsEntry({ at = "start" }: RowsEntryProps) {
   // The browser build passes it on as data-rows-entry.
-  const mark = { dataSet: { rowsEntry: "true" } };
+  const mark = { dataSet: { rowsEntry: at } };
   return <View {...mark} tabIndex={0} />;
 }
 
@@ -30,7 +32,8 @@ function moveByKeys(list: HTMLElement) {
     const entry = list.querySelector<HTMLElement>(ENTRY);
     if (target === entry) {
       const isStillThere = last && list.contains(last) && isInSight(last, list);
-      (isStillThere ? last : rowsOf(list).find((row) => isInSight(row, list)))?.focus();
+      const inSight = rowsOf(list).filter((row) => isInSight(row, list));
+      (isStillThere ? last : inSight.at(entry?.dataset.rowsEntry === "end" ? -1 : 0))?.focus();
     } else if (isRow(target)) {
       last = target as HTMLElement;
       // Going back with Shift and Tab must lead past it.

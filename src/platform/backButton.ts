@@ -2,8 +2,11 @@ import { BackHandler } from "react-native";
 import type { BackButton } from "./contracts";
 
 export const backButton: BackButton = {
-  hold() {
-    const subscription = BackHandler.addEventListener("hardwareBackPress", () => true);
+  hold(onPress) {
+    const subscription = BackHandler.addEventListener("hardwareBackPress", () => {
+      onPress?.();
+      return true;
+    });
     return () => subscription.remove();
   },
 };

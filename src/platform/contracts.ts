@@ -1,5 +1,13 @@
-import type { ReactNode } from "react";
-import type { TextProps, ViewProps } from "react-native";
+import type { ComponentRef, ReactNode, RefObject } from "react";
+import type {
+  ScrollViewProps,
+  StyleProp,
+  TextInput,
+  TextInputProps,
+  TextProps,
+  ViewProps,
+  ViewStyle,
+} from "react-native";
 
 /** What each facility promises, whatever it runs on. `x.ts` is the phone, `x.web.ts` the browser, `x.node.ts` tests. */
 
@@ -167,8 +175,16 @@ export interface AppUpdates {
 
 /** The phone's own; a page's way back belongs to the browser. */
 export interface BackButton {
-  /** It does nothing until the function that this answers is called. */
-  hold(): () => void;
+  /** It does only this, or nothing, until the function that this answers is called. */
+  hold(onPress?: () => void): () => void;
+}
+
+/** What a long list has to do with keyboards. */
+export interface ListKeyboard {
+  /** For the list itself: how it gets along with the keyboard on the screen. */
+  props: Pick<ScrollViewProps, "keyboardDismissMode" | "keyboardShouldPersistTaps" | "tabIndex">;
+  /** The keys to its first and last row, while the view or something in it has the focus. Answers how to stop. */
+  watchHomeEnd(view: unknown, keys: { onHome: () => void; onEnd: () => void }): () => void;
 }
 
 export interface InertViewProps extends ViewProps {
@@ -182,8 +198,47 @@ export interface AppSettings {
   open: (() => void) | null;
 }
 
-export interface ContextMenuAreaProps {
+export interface ContextMenuAreaProps extends ViewProps {
   /** The person asks what can be done with the element. */
   onOpen: () => void;
+}
+
+export type WritingKey = "Enter" | "Escape" | "Tab" | "ArrowUp" | "ArrowDown";
+
+export interface WritingFieldProps extends TextInputProps {
+  ref: RefObject<ComponentRef<typeof TextInput> | null>;
+  /** A key of a real keyboard, by itself. Answers whether it was taken, so that the field leaves it alone. */
+  onKey: (key: WritingKey) => boolean;
+}
+
+/** Makes a stretch of a longer text a control. The press itself is the text's own `onPress`. */
+export interface TextControls {
+  link(address: string): TextProps;
+  /** Covers some words until it is pressed; in the browser, keys do that too. */
+  cover(label: string, onPress: () => void): TextProps;
+}
+
+export interface MessageAreaProps extends ViewProps {
+  /** What the message says in short; null while nothing can be done with it. */
+  label: string | null;
+  /** Where there is room beside it. */
+  side: "left" | "right";
+  onOpen: () => void;
+}
+
+export interface GradientProps extends ViewProps {
+  colors: readonly [string, string];
+}
+
+export interface SwipeToReplyProps {
+  onReply: () => void;
+  align: "start" | "end";
+  testID?: string;
+  style?: StyleProp<ViewStyle>;
   children: ReactNode;
+}
+
+export interface RowsEntryProps {
+  /** Where people begin to read. */
+  at?: "start" | "end";
 }

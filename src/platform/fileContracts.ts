@@ -77,3 +77,20 @@ export const DOWNLOADED = ".download";
 export function isWorkFile(name: string): boolean {
   return name.endsWith(UNFINISHED) || name.endsWith(DOWNLOADED);
 }
+
+/** A picture that was made here. */
+export interface MadePicture {
+  uri: string;
+  width: number;
+  height: number;
+}
+
+export interface PictureScaler {
+  /** A JPEG in the cache, no longer than `longestEdge` on any side. Fails for what is no picture. */
+  toJpeg(place: FilePlace, longestEdge: number): Promise<MadePicture>;
+  /** The middle of the picture as a square JPEG in the cache, made larger or smaller to the given edge. */
+  toSquare(place: FilePlace, edge: number): Promise<MadePicture>;
+}
+
+/** Smaller than the eye can tell on a phone's screen. */
+export const JPEG_QUALITY = 0.85;

@@ -1,1 +1,1 @@
-export { NotHereYet as default } from "../shell/NotHereYet";
+export { GroupInviteScreen as default } from "../people/GroupInviteScreen";

@@ -4,12 +4,13 @@ import { t } from "../foundation/i18n";
 import { Icon, type IconName } from "../ui/Icon";
 import { PressableScale } from "../ui/PressableScale";
 import { Spacing, useTheme } from "../ui/theme";
+import { isBuilt } from "./comingScreens";
 
 /** Beside the title "Chats". */
 export function ChatsHeaderButtons() {
   return (
     <View style={styles.row}>
-      <HeaderButton icon="search" size={22} label={t("Search")} path="/search" />
+      {isBuilt("search") && <HeaderButton icon="search" size={22} label={t("Search")} path="/search" />}
       <HeaderButton icon="create-outline" size={24} label={t("New chat")} path="/chat/new" />
     </View>
   );

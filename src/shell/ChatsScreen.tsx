@@ -1,3 +1,4 @@
+import { useEffect } from "react";
 import { StyleSheet } from "react-native";
 import { ChatsList } from "../chats/ChatsList";
 import { t } from "../foundation/i18n";
@@ -5,9 +6,11 @@ import { ILLUSTRATIONS } from "../ui/art";
 import { EmptyState } from "../ui/EmptyState";
 import { ThemedView } from "../ui/Text";
 import { useDesktop } from "../ui/useDesktop";
+import { noteChatsDrawn } from "./chatsFirst";
 
 /** On wide windows the chats have their own column, and this place waits for one of them. */
 export function ChatsScreen() {
+  useEffect(noteChatsDrawn, []);
   if (!useDesktop()) return <ChatsList />;
   return (
     <ThemedView style={styles.center}>

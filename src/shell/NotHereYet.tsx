@@ -1,16 +1,12 @@
-import { usePathname } from "expo-router";
+import { t } from "../foundation/i18n";
 import { Screen } from "../ui/Screen";
-import { ThemedText } from "../ui/Text";
-import { NotFound } from "./NotFound";
+import { DeadEnd } from "./DeadEnd";
 
-/** Stands in for a screen still to be built. Only developers see it: to others the address leads nowhere. */
+/** Stands in for a screen still to be built. Nothing in the app leads there, but a link of a newer one may. */
 export function NotHereYet() {
-  const path = usePathname();
-  if (!__DEV__) return <NotFound />;
   return (
-    <Screen>
-      <ThemedText type="heading">Not here yet</ThemedText>
-      <ThemedText secondary>{path}</ThemedText>
+    <Screen header>
+      <DeadEnd title={t("Not here yet")} text={t("This version of Tolvex cannot open it.")} />
     </Screen>
   );
 }

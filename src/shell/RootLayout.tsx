@@ -15,7 +15,7 @@ import { useFontsReady } from "../ui/fonts";
 import { TopLayer } from "../ui/layout";
 import { Toaster } from "../ui/ToastHost";
 import { useScheme } from "../ui/theme";
-import { BehindWalls } from "../ui/Wall";
+import { BehindWalls, useWall } from "../ui/Wall";
 import { AppStack } from "./AppStack";
 import { keepPrivateDataOutOfBackups } from "./backups";
 import { bootStage } from "./boot";
@@ -28,6 +28,8 @@ import { watchForUpdates } from "./updates";
 import { type AccountSide, useAccountSide } from "./useAccountSide";
 
 const SPLASH_FADE_MS = 320;
+/** Unseen: it stands before chats that may be read but not used yet. */
+const LOWEST_WALL = 0;
 
 SplashScreen.preventAutoHideAsync().catch(() => {}); // without it the app shows itself a little early
 SplashScreen.setOptions({ duration: SPLASH_FADE_MS, fade: true });
@@ -51,18 +53,25 @@ export function RootLayout() {
     setBackgroundColorAsync(background).catch(() => {}); // only seen while screens move
   }, [background]);
 
-  const account = useAccountSide(!problem);
-  const hasEngineStarted = account !== null;
+  const { account, isReadable } = useAccountSide(!problem);
+  const hasEngineStarted = account !== null || isReadable;
   const stage = bootStage({ isDatabaseOpen: !problem, auth, areFontsReady, hasEngineStarted });
   useEffect(() => {
     if (stage !== "waiting") SplashScreen.hide();
   }, [stage]);
 
   if (problem) return <DatabaseProblem problem={problem} onTried={setProblem} />;
-  return stage === "ready" ? <App account={auth === "signedIn" ? account : null} /> : null;
+  const isSignedIn = auth === "signedIn";
+  return stage === "ready" ? <App isSignedIn={isSignedIn} account={isSignedIn ? account : null} /> : null;
 }
 
-function App({ account }: { account: AccountSide | null }) {
+interface AppProps {
+  isSignedIn: boolean;
+  account: AccountSide | null;
+}
+
+function App({ isSignedIn, account }: AppProps) {
+  useWall(LOWEST_WALL, isSignedIn && !account);
   const scheme = useScheme();
   const theme = useMemo(() => navigationTheme(scheme, Colors[scheme]), [scheme]);
   return (
@@ -70,7 +79,7 @@ function App({ account }: { account: AccountSide | null }) {
       <KeyboardProvider>
         <ThemeProvider value={theme}>
           <BehindWalls>
-            <DesktopFrame signedIn={account !== null}>
+            <DesktopFrame signedIn={isSignedIn}>
               <AppStack />
             </DesktopFrame>
           </BehindWalls>

@@ -1,6 +1,7 @@
 import { setAccountServices } from "../auth/accountServices";
 import { useAuthStore } from "../auth/authStore";
 import { claimLocalData, mustWipe } from "../auth/localData";
+import { uploadBackup } from "../crypto/core";
 import { db } from "../db/connection";
 import { setConnectionParts, startEngine, stopEngine } from "../sync/connection";
 import { connectionParts } from "./connectionParts";
@@ -10,6 +11,7 @@ import { wipeAccount } from "./signOutSteps";
 
 setConnectionParts(connectionParts);
 setAccountServices({
+  backUpKeys: uploadBackup,
   stopEngine,
   startEngine() {
     const { token, me } = useAuthStore.getState();

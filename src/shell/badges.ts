@@ -1,9 +1,9 @@
 import { useEffect } from "react";
 import { useAuthStore } from "../auth/authStore";
-import { callsSeenAt, markCallsSeen, missedCallBadge } from "../db/callQueries";
 import { db } from "../db/connection";
 import { totalUnread } from "../db/conversationQueries";
 import { useDbQuery } from "../db/liveQuery";
+import { callsSeenAt, markCallsSeen, missedCallBadge } from "../db/missedCalls";
 
 export interface TabBadges {
   unread: number;

@@ -4,10 +4,17 @@
  */
 const COMING = [
   "(tabs)/calls",
+  "broadcast/[id]",
+  "broadcast/edit",
+  "broadcast/index",
   "call-link",
   "call/[id]",
   "chat/[id]/map",
+  "chat/[id]/media",
   "chat/[id]/plans",
+  "chat/[id]/wrapped",
+  "community/[id]",
+  "encryption",
   "media/[blobId]",
   "media/compose",
   "media/video-note",
@@ -20,6 +27,11 @@ const COMING = [
   "plan/[planId]/index",
   "plan/edit",
   "poll/new",
+  "profile/edit",
+  "search",
+  "starred",
+  "storage",
+  "user/[id]",
 ] as const;
 
 export type ComingScreen = (typeof COMING)[number];

@@ -1,17 +1,26 @@
 import { useEffect, useState } from "react";
 import { useAuthStore } from "../auth/authStore";
+import { openChatsFirst } from "./chatsFirst";
 
 export type AccountSide = typeof import("./accountSide").accountSide;
 
 /** A start without an account only has to finish an earlier sign-out. Its first page comes before that. */
 const FIRST_PAGE_MS = 1000;
 
-/** Follows sign-ins and sign-outs. Null until the first engine has started since the app runs. */
-export function useAccountSide(isDatabaseOpen: boolean): AccountSide | null {
+interface FollowedAccount {
+  /** Null until the first engine has started since the app runs. */
+  account: AccountSide | null;
+  /** The chats may be seen already, though nothing can be done with them yet. */
+  isReadable: boolean;
+}
+
+/** Follows sign-ins and sign-outs. */
+export function useAccountSide(isDatabaseOpen: boolean): FollowedAccount {
   const status = useAuthStore((auth) => auth.status);
   const token = useAuthStore((auth) => auth.token);
   const meId = useAuthStore((auth) => auth.me?.id);
   const [started, setStarted] = useState<AccountSide | null>(null);
+  const [isReadable, setReadable] = useState(false);
   const [failure, setFailure] = useState<{ error: unknown } | null>(null);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: what changes here is the account; `started` only grows
@@ -21,6 +30,11 @@ export function useAccountSide(isDatabaseOpen: boolean): AccountSide | null {
     let stop: (() => void) | null = null;
 
     async function follow() {
+      const drawing = started ? null : openChatsFirst();
+      if (drawing) {
+        setReadable(true);
+        await drawing;
+      }
       const { accountSide } = await import("./accountSide");
       if (isOver) return;
       stop = accountSide.follow();
@@ -34,11 +48,12 @@ export function useAccountSide(isDatabaseOpen: boolean): AccountSide | null {
     );
     return () => {
       isOver = true;
+      setReadable(false);
       clearTimeout(timer);
       stop?.();
     };
   }, [isDatabaseOpen, status, token, meId]);
 
   if (failure) throw failure.error;
-  return started;
+  return { account: started, isReadable };
 }

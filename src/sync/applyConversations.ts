@@ -1,13 +1,14 @@
-import { and, eq, gt, not, sql } from "drizzle-orm";
+import { and, eq, gt, ne, not, sql } from "drizzle-orm";
 import { oneOf } from "../db/batches";
 import type { AppDatabase } from "../db/handle";
 import { conversationMembers, conversations, messages, pins, reactions } from "../db/schema/chats";
 import { sealedReactions } from "../db/schema/encryption";
+import { outbox } from "../db/schema/queues";
 import { writeRows } from "../db/writeRows";
 import type { ConversationEvent } from "../model/events";
 import type { ConversationView } from "../model/views";
 import type { SyncAccount } from "./account";
-import { bumpConversationStats, upsertMessages } from "./applyMessages";
+import { upsertMessages } from "./applyMessages";
 import { replacePlans } from "./applyPlans";
 import { wipeCleared } from "./expiry";
 import { writeNotice } from "./notices";
@@ -27,10 +28,12 @@ export function applyConversationViews(db: AppDatabase, views: ConversationView[
     const plans = views.flatMap((view) => view.plans);
     replacePlans(tx, idsOf(views), plans);
 
-    const lastMessages = views.flatMap(({ lastMessage }) => lastMessage ?? []);
-    upsertMessages(tx, lastMessages, account);
-    const seen = lastMessages.map(({ createdAt, ...message }) => ({ ...message, at: msOr(createdAt, now) }));
-    bumpConversationStats(tx, seen);
+    // It comes without its reactions, so it doesn't count for `oldestSeq`: the first page of history has it again.
+    upsertMessages(
+      tx,
+      views.flatMap(({ lastMessage }) => lastMessage ?? []),
+      account,
+    );
   };
   account.heldChanges.restoredOnFailure(() => db.transaction(write));
 }
@@ -79,12 +82,21 @@ export function noteMemberAdded(db: AppDatabase, event: ConversationEvent) {
 /** Gives up on the events between the cursor and the newest. The history is to be paged in again. */
 export function resetConversation(db: AppDatabase, conversationId: string) {
   db.transaction((tx) => {
-    const ofChat = tx
+    const ofOthers = tx
       .select({ id: messages.id })
       .from(messages)
-      .where(eq(messages.conversationId, conversationId));
-    tx.delete(reactions).where(sql`${reactions.messageId} in ${ofChat}`).run();
-    tx.delete(sealedReactions).where(eq(sealedReactions.conversationId, conversationId)).run();
+      .where(ne(messages.conversationId, conversationId));
+    // Also those whose message isn't stored yet: they come with it.
+    tx.delete(reactions).where(sql`${reactions.messageId} not in ${ofOthers}`).run();
+    // Those that the person has taken back keep their ids, by which the service is still to hear of it.
+    const isTakenBack = sql`exists (
+      select 1 from ${outbox} where ${outbox.op} = 'reaction.unset'
+      and ${outbox.payload} ->> '$.messageId' = ${sealedReactions.messageId}
+      and ${outbox.payload} ->> '$.emoji' = ${sealedReactions.emoji}
+    )`;
+    tx.delete(sealedReactions)
+      .where(and(eq(sealedReactions.conversationId, conversationId), not(isTakenBack)))
+      .run();
     tx.update(conversations)
       .set({ cursorSeq: sql`${conversations.lastSeq}`, oldestSeq: null, historyComplete: false })
       .where(eq(conversations.id, conversationId))
@@ -100,7 +112,7 @@ function writeChats(db: AppDatabase, views: ConversationView[], meId: string, no
       ...{ id, kind, name, avatarBlobId, createdBy, lastSeq },
       createdAt: msOr(view.createdAt, now),
       updatedAt: msOr(view.updatedAt, now),
-      lastMessageAt: msOrNull(view.lastMessageAt),
+      lastMessageAt: lastMessageAt(view),
       mutedUntil: msOrNull(view.mutedUntil),
       pinnedAt: msOrNull(view.pinnedAt),
       archivedAt: msOrNull(view.archivedAt),
@@ -133,6 +145,10 @@ function writeChats(db: AppDatabase, views: ConversationView[], meId: string, no
       arrivedAt: `iif("left" and not excluded."left", excluded.arrived_at, arrived_at)`,
     },
   });
+}
+
+function lastMessageAt({ lastMessageAt, lastMessage }: ConversationView): number | null {
+  return Math.max(msOrNull(lastMessageAt) ?? 0, msOrNull(lastMessage?.createdAt) ?? 0) || null;
 }
 
 /** A clear only ever reaches further, and the beginning of encryption further back. */

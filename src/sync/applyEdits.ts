@@ -1,4 +1,4 @@
-import { eq, sql } from "drizzle-orm";
+import { and, eq, sql } from "drizzle-orm";
 import { oneOf } from "../db/batches";
 import type { AppDatabase } from "../db/handle";
 import { messages, pins, reactions } from "../db/schema/chats";
@@ -40,9 +40,15 @@ export function applyEdits(db: AppDatabase, events: EditEvent[], account: SyncAc
     }
     const editedAt = msOr(event.editedAt, account.now());
     if (fromHeld && message.editedAt !== null && editedAt <= message.editedAt) continue;
-    if (!mayBeEdited(message) || isWipedContent(event.content) || ownEdits.has(message.id)) continue;
+    if (!mayBeEdited(message) || isWipedContent(event.content)) continue;
     const opened = account.e2ee.openContent(db, { ...message, content: event.content });
     if (message.encrypted && !opened.encrypted) continue;
+    if (ownEdits.has(message.id)) {
+      if (!sameContent(message.content, opened.content)) continue;
+      // The service has the own edit already, only its answer is missing. What follows now is newer.
+      db.delete(outbox).where(isOwnEditOf(message.id)).run();
+      ownEdits.delete(message.id);
+    }
 
     if (message.kind === "poll" && !opened.undecryptable) {
       // An edit that can't be opened must not free the next one from the rules for polls.
@@ -103,6 +109,10 @@ export function messagesWithOwnEdit(db: AppDatabase): Set<unknown> {
 /** Nor must an edit bring back the text of a message that was cleared or deleted here. */
 function mayBeEdited({ kind, deletedAt, hiddenLocally }: Message): boolean {
   return deletedAt === null && !hiddenLocally && !isViewOnce(kind);
+}
+
+function isOwnEditOf(messageId: string) {
+  return and(eq(outbox.op, "message.edit"), sql`${outbox.payload} ->> '$.messageId' = ${messageId}`);
 }
 
 function lastVersion(db: AppDatabase, messageId: string, unsaved: Message[]) {

@@ -59,6 +59,17 @@ function cursorOf(db: AppDatabase, conversationId: string): number | null {
   return chat?.cursorSeq ?? null;
 }
 
+/**
+ * For a page of history that the service made before these events: it may bring back reactions that they took away.
+ */
+export function repeatReactions(db: AppDatabase, events: ConversationEvent[], account: SyncAccount) {
+  applyChanges(
+    db,
+    events.filter(({ type }) => type.startsWith("reaction.")),
+    account,
+  );
+}
+
 /** One transaction for all of them, since each takes about as long as an event. */
 function applyInOrder(db: AppDatabase, events: ConversationEvent[], account: SyncAccount) {
   try {
@@ -75,6 +86,13 @@ function applyAll(db: AppDatabase, events: ConversationEvent[], account: SyncAcc
   addMessages(db, ofType(events, "message.new"), account);
   applyEdits(db, ofType(events, "message.edited"), account);
 
+  applyChanges(db, events, account);
+
+  const { conversationId, seq } = events.at(-1)!;
+  updateChat(db, conversationId, { cursorSeq: seq, lastSeq: sql`max(${conversations.lastSeq}, ${seq})` });
+}
+
+function applyChanges(db: AppDatabase, events: ConversationEvent[], account: SyncAccount) {
   let added: Event<"reaction.added">[] = [];
   for (const event of events) {
     if (event.type === "reaction.added") {
@@ -89,9 +107,6 @@ function applyAll(db: AppDatabase, events: ConversationEvent[], account: SyncAcc
     writeNotice(db, event, account.now());
   }
   addReactions(db, added, account.now());
-
-  const { conversationId, seq } = events.at(-1)!;
-  updateChat(db, conversationId, { cursorSeq: seq, lastSeq: sql`max(${conversations.lastSeq}, ${seq})` });
 }
 
 function addMessages(db: AppDatabase, events: Event<"message.new">[], account: SyncAccount) {

@@ -4,6 +4,7 @@ import { createE2ee } from "../crypto/core";
 import type { AppDatabase } from "../db/handle";
 import { openDatabase } from "../db/openDatabase";
 import { conversationMembers, conversations, messages, pins, reactions, users } from "../db/schema/chats";
+import { sealedReactions } from "../db/schema/encryption";
 import { liveShares, moments, planExpenses, planItems, plans } from "../db/schema/places";
 import { outbox } from "../db/schema/queues";
 import { api } from "../foundation/endpoints";
@@ -49,7 +50,7 @@ describe("a view of a chat", () => {
   test.each([
     [0, null, { cursorSeq: 0, oldestSeq: null, historyComplete: true }],
     [40, null, { cursorSeq: 40, oldestSeq: null, historyComplete: false }],
-    [40, 38, { cursorSeq: 40, oldestSeq: 38, historyComplete: false }],
+    [40, 38, { cursorSeq: 40, oldestSeq: null, historyComplete: false }],
   ])("a new one with %i events starts behind them (last message: %s)", (lastSeq, seq, expected) => {
     apply({ lastSeq, lastMessage: seq ? messageView({ conversationId: chat, seq }) : null });
     expect(chatRow()).toMatchObject({ lastSeq, arrivedAt: NOON, ...expected });
@@ -179,6 +180,30 @@ describe("a service that went back", () => {
     expect(chatRow()).toMatchObject({ cursorSeq: 50, clearedSeq: 25, myReadSeq: 30, oldestSeq: null });
     expect(db.select().from(messages).all()).toHaveLength(2);
   });
+});
+
+test("where a snapshot ends, the next events begin again, also behind numbers that this phone only heard of", () => {
+  apply({ lastSeq: 30 });
+  db.run(sql`update conversations set cursor_seq = 10`);
+  applySnapshot(db, snapshotFor(me, { conversations: [view({ lastSeq: 20 })] }), account);
+  expect(chatRow()).toMatchObject({ lastSeq: 20, cursorSeq: 10 });
+});
+
+test("a reaction that was taken back keeps its sealed ids until the service has heard of it", () => {
+  apply({ lastSeq: 1 });
+  const sealed = { e2ee: 1 as const, dv: "", sk: "", it: 0, n: "", c: "", sg: "" };
+  for (const emoji of ["👍", "😂"]) {
+    const reaction = { id: emoji, conversationId: chat, messageId: "message", userId: me, emoji };
+    db.insert(sealedReactions)
+      .values({ ...reaction, sealed, createdAt: 1 })
+      .run();
+  }
+  const payload = { messageId: "message", emoji: "👍" };
+  db.insert(outbox)
+    .values({ id: "unset", conversationId: chat, op: "reaction.unset", payload, createdAt: 1 })
+    .run();
+  resetConversation(db, chat);
+  expect(db.select({ id: sealedReactions.id }).from(sealedReactions).all()).toEqual([{ id: "👍" }]);
 });
 
 describe("plans", () => {

@@ -1,9 +1,9 @@
-import { and, eq, gte, isNull, lt, not, or } from "drizzle-orm";
+import { and, eq, gte, isNull, lt, not, or, sql } from "drizzle-orm";
 import { oneOf } from "../db/batches";
 import type { AppDatabase } from "../db/handle";
 import { conversations } from "../db/schema/chats";
 import { liveShares, moments } from "../db/schema/places";
-import type { Snapshot } from "../model/views";
+import type { ConversationView, Snapshot } from "../model/views";
 import type { SyncAccount } from "./account";
 import { applyConversationViews } from "./applyConversations";
 import { applyLiveShares, applyLocations } from "./applyLocations";
@@ -19,6 +19,7 @@ export function applySnapshot(db: AppDatabase, snapshot: Snapshot, account: Sync
     applyUsers(tx, [...snapshot.users, snapshot.me], account.now());
     applyBlocks(tx, snapshot.blockedUserIds);
     applyConversationViews(tx, snapshot.conversations, account);
+    lowerLastSeqs(tx, snapshot.conversations);
     markOthersLeft(tx, snapshot, helloAt);
     applyLocations(tx, snapshot.locations);
     // What was started here while the snapshot was on its way is not in it yet.
@@ -30,6 +31,17 @@ export function applySnapshot(db: AppDatabase, snapshot: Snapshot, account: Sync
     );
   };
   account.heldChanges.restoredOnFailure(() => db.transaction(write));
+}
+
+/**
+ * Single views may be late and never lower it. A snapshot is up to date: where it ends earlier than this phone has
+ * heard of, the service went back, and the numbers in between will come again.
+ */
+function lowerLastSeqs(db: AppDatabase, views: ConversationView[]) {
+  const seqs = JSON.stringify(Object.fromEntries(views.map(({ id, lastSeq }) => [id, lastSeq])));
+  db.run(sql`
+    update conversations set last_seq = max(cursor_seq, value) from json_each(${seqs})
+    where conversations.id = key and last_seq > max(cursor_seq, value)`);
 }
 
 /** A chat that came after the "hello" is missing for that reason alone. */

@@ -89,6 +89,7 @@ export class CatchUp {
     applySnapshot(db, snapshot, account, hello?.sentAt);
     forgetGone();
     for (const { id, lastSeq } of wentBack) {
+      account.heldChanges.forget(id);
       rollBack(db, id, lastSeq);
       this.reloadHistory(id, lastSeq);
     }
@@ -101,6 +102,7 @@ export class CatchUp {
     const { conversationId, events } = page;
     if (page.resync) {
       const cursor = this.chat(conversationId)?.cursorSeq ?? 0;
+      this.context.account.heldChanges.forget(conversationId);
       resetConversation(this.context.db, conversationId);
       this.reloadHistory(conversationId, cursor);
       return;
@@ -124,6 +126,7 @@ export class CatchUp {
     forgetGone();
     switch (result) {
       case "applied":
+        this.history.noteEvents(conversationId, [event]);
         this.report(event);
         this.ack(conversationId, seq);
         break;
@@ -154,7 +157,9 @@ export class CatchUp {
     for (let start = 0; start < page.events.length; ) {
       const events = page.events.slice(start, start + this.sliceSize);
       const startedAt = clock.now();
-      if (applyEventsPage(db, { ...page, events }, account).gap) return true;
+      const { gap } = applyEventsPage(db, { ...page, events }, account);
+      this.history.noteEvents(page.conversationId, events);
+      if (gap) return true;
       const took = clock.now() - startedAt;
       start += events.length;
 

@@ -4,8 +4,6 @@ import { APP_VERSION } from "../foundation/config";
 import { api } from "../foundation/endpoints";
 import { usePrefsStore } from "../foundation/prefs";
 import { apiUrl } from "../foundation/serverAddress";
-import type { ClientFrame } from "../model/clientFrames";
-import { compatHistory, UNDERSTANDS_CURRENT } from "../model/compat";
 import { sockets } from "../platform/sockets";
 import { appActive, CLOSES_IN_BACKGROUND, followApp } from "./backgroundPolicy";
 import { systemClock } from "./clock";
@@ -14,11 +12,13 @@ import { useConnectionStore, useUpdateStore } from "./connectionStore";
 import type { Log, SyncDependencies } from "./dependencies";
 import { useDraftStore } from "./drafts";
 import { SyncEngine } from "./engine";
+import { setEngineInUse } from "./engineInUse";
 import { usePresenceStore } from "./presence";
 import { resealScheduledSoon } from "./scheduled";
 import { SocketTransport } from "./transport";
 import { useTypingStore } from "./typing";
 import { useUploadStore } from "./uploadProgress";
+import { requestOver, wiringOf } from "./wiring";
 
 const TRIM_AFTER_START_MS = 10_000;
 const CONNECT_TIMEOUT_MS = 20_000;
@@ -50,8 +50,9 @@ export function startEngine({ token, meId }: { token: string; meId: string }): S
   const engine = new SyncEngine(dependenciesOf(transport, meId));
   const detach: (() => void)[] = [];
   running = { engine, transport, detach };
+  setEngineInUse(engine);
 
-  core.bindE2ee({ db, request: requestOver(transport), log, stickers: parts.stickers });
+  core.bindE2ee({ db, request: requestOver(transport, api), log, stickers: parts.stickers });
   parts.sweepStagedFiles?.(db);
   engine.start();
   const phone = { db, meId, log, forgetMedia: parts.forgetMedia };
@@ -77,15 +78,8 @@ export function stopEngine() {
   core.bindE2ee(null);
   engine?.stop();
   running = null;
+  setEngineInUse(null);
   parts.calls?.reset();
-}
-
-export function getEngine(): SyncEngine {
-  return currentRun().engine;
-}
-
-export function maybeEngine(): SyncEngine | null {
-  return running?.engine ?? null;
 }
 
 export function isConnected(): boolean {
@@ -122,18 +116,11 @@ function currentRun() {
 }
 
 function dependenciesOf(transport: SocketTransport, meId: string): SyncDependencies {
+  const wiring = wiringOf(core, api, db);
   return {
     ...parts,
-    ...{ db, transport, clock: systemClock, meId, appVersion: APP_VERSION, e2ee: core, appActive, log },
-
-    fetchHistory: async (conversationId, beforeSeq, limit) => {
-      const page = await api.conversations.messages(conversationId, beforeSeq ?? undefined, limit);
-      return compatHistory(page, UNDERSTANDS_CURRENT);
-    },
-    fetchPlans: api.plans.list,
-    restSend: async (message) => (await api.conversations.send(message)).message,
-    seal: core.sealFrame,
-    sealsMedia: core.sealsMedia,
+    ...wiring,
+    ...{ db, transport, clock: systemClock, meId, appVersion: APP_VERSION, appActive, log },
 
     onState: useConnectionStore.getState().setState,
     onTyping: useTypingStore.getState().set,
@@ -141,22 +128,11 @@ function dependenciesOf(transport: SocketTransport, meId: string): SyncDependenc
     onUploadProgress: useUploadStore.getState().set,
     onUpgradeRequired: useUpdateStore.getState().require,
 
-    onKeyShares: (shares) => void core.receiveShares(shares),
-    onKeyRequests: (requests) => inBackground(core.answerKeyRequests(requests)),
-    onMarksChanged: () => core.scheduleBackup(),
     onMemberAdded: (conversationId) => resealScheduledSoon(conversationId, () => {}),
     onSynced: () => {
-      inBackground(core.uploadBackup());
+      wiring.onSynced();
       parts.onSynced?.();
     },
-  };
-}
-
-/** Keys are also shared while the socket is closed: a message sent over REST needs them. */
-function requestOver(transport: SocketTransport) {
-  return async (frame: ClientFrame) => {
-    if (frame.type !== "keys.share" || transport.state === "open") return transport.request(frame);
-    await api.keys.share(frame.shares);
   };
 }
 
@@ -165,9 +141,4 @@ function backUpStickers() {
     const isSame = now.myStickers === before.myStickers && now.goneStickers === before.goneStickers;
     if (!isSame) core.scheduleBackup();
   });
-}
-
-/** What fails here is tried again at the next connection. */
-function inBackground(work: Promise<unknown>) {
-  work.catch(() => {});
 }

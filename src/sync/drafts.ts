@@ -3,7 +3,8 @@ import { create } from "zustand";
 import type { AppDatabase } from "../db/handle";
 import { keepEqual } from "../db/keepEqual";
 import { kv } from "../db/schema/queues";
-import { isJsonObject, type Mention } from "../model/content";
+import type { Mention } from "../model/content";
+import { isJsonObject } from "../model/json";
 import { mentionsOf } from "../model/mentions";
 import { type Clock, systemClock, type Timer } from "./clock";
 

@@ -2,7 +2,7 @@ import { eq } from "drizzle-orm";
 import type { AppDatabase } from "../db/handle";
 import { messageEdits, type messages } from "../db/schema/chats";
 import { writeRows } from "../db/writeRows";
-import { isJsonObject } from "../model/content";
+import { isJsonObject } from "../model/json";
 import { LIMITS } from "../model/limits";
 
 type Message = typeof messages.$inferSelect;

@@ -1,8 +1,10 @@
 import type { OpaqueContent } from "../model/content";
-import type { CallKind } from "../model/limits";
+import type { CallKind } from "../model/enumerations";
 import type { SaveChecklistItemInput, SaveExpenseInput, SavePlanInput } from "../model/plans";
 import type { ServerFrame } from "../model/serverFrames";
+import type { ConversationView } from "../model/views";
 import { createSyncAccount, type SyncAccount } from "./account";
+import { applyConversationView } from "./applyConversations";
 import { CatchUp } from "./catchUp";
 import { repeat } from "./clock";
 import type { EngineState, SyncContext, SyncDependencies, TransportState } from "./dependencies";
@@ -102,6 +104,11 @@ export class SyncEngine {
   /** Answers how many messages have just expired. */
   sweepExpired(): number {
     return sweepExpired(this.context, this.serverNow());
+  }
+
+  /** What the service answered about a chat, outside the socket. */
+  storeChat(view: ConversationView) {
+    applyConversationView(this.context.db, view, this.account);
   }
 
   /** False when the service has nothing older. */

@@ -23,6 +23,13 @@ export class HeldChanges {
     return change;
   }
 
+  /** For a chat whose history is fetched anew: it holds whatever still counts. */
+  forget(conversationId: string) {
+    for (const [messageId, change] of this.changes) {
+      if (change.conversationId === conversationId) this.changes.delete(messageId);
+    }
+  }
+
   /** For work in a transaction: when it fails, nothing that it took or held counts. */
   restoredOnFailure<Result>(work: () => Result): Result {
     const before = new Map(this.changes);

@@ -1,6 +1,7 @@
 import type { OpenedContent } from "../crypto/opening";
 import { isClearedViewOnce } from "../media-pipeline/viewOnce";
-import { isJsonObject, type OpaqueContent } from "../model/content";
+import type { OpaqueContent } from "../model/content";
+import { isJsonObject } from "../model/json";
 import { isEncryptedContent, isWipedContent } from "../model/keys";
 import type { MessageView } from "../model/views";
 import { msOr, msOrNull } from "./times";

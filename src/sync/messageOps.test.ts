@@ -4,10 +4,12 @@ import { messageEdits, messages, reactions } from "../db/schema/chats";
 import { outbox } from "../db/schema/queues";
 import { uuidv7 } from "../model/ids";
 import { LIMITS } from "../model/limits";
+import { applyEvent } from "./applyEvent";
 import { settled } from "./testing/TestClock";
 import { CHAT, ME, testEngine } from "./testing/testEngine";
 import { TransportError } from "./transportError";
 
+const AT = "2026-01-01T00:00:00.000Z";
 const HELLO = { type: "text", text: "hello" };
 
 let phone: ReturnType<typeof testEngine>;
@@ -45,6 +47,22 @@ function reactionsOf(messageId: string) {
 function asked() {
   return phone.queued().map(({ op, payload }) => `${op} ${payload.emoji}`.replace("reaction.", ""));
 }
+
+test("an edit whose answer got lost gives way to a later one from another phone", () => {
+  const id = addMessage();
+  const edited = (seq: number, text: string) => {
+    const event = { conversationId: CHAT, seq, actorId: ME, createdAt: AT, editedAt: AT, messageId: id };
+    const content = { type: "text", text };
+    applyEvent(phone.db, { ...event, type: "message.edited", content }, phone.engine.account);
+  };
+  phone.engine.editMessage(id, { type: "text", text: "here" });
+  edited(1, "earlier");
+  expect(messageNow(id).content.text).toBe("here");
+  edited(2, "here");
+  edited(3, "there");
+  expect(messageNow(id).content.text).toBe("there");
+  expect(phone.queued()).toEqual([]);
+});
 
 test.each([
   { given: [], choose: "a", kept: ["a"], queued: ["set a"] },

@@ -117,6 +117,21 @@ describe("order", () => {
     expect(delivered).toEqual(expected);
   });
 
+  test("a reaction waits for its message to be uploaded and sent", async () => {
+    addMessage("photo", { status: "pending" });
+    const upload = { id: "file", messageId: "photo", localUri: "", mime: "", createdAt: 1 };
+    db.insert(pendingUploads).values(upload).run();
+    queue("reaction", "chat", "reaction.set", { messageId: "photo", emoji: "👍" });
+    const box = newOutbox();
+    await box.drain();
+    expect(delivered).toEqual([]);
+
+    db.delete(pendingUploads).run();
+    queue("photo", "chat", "message.send", { id: "photo" }, clock.now() + 1000);
+    await box.drain();
+    expect(delivered).toEqual(["photo", "reaction"]);
+  });
+
   test("a pending message that nothing will send holds nobody up", async () => {
     addMessage("stranded", { status: "pending" });
     write("reply", { replyToId: "stranded" });

@@ -183,18 +183,19 @@ function nextRow(db: AppDatabase, now: number): OutboxRow | undefined {
 }
 
 /**
- * A reply never arrives before the message that it answers. That message may still be uploading, and then the chat
- * waits; or it stands behind the reply, because the phone's clock was put back, and then it goes first.
+ * Nothing goes before the message that it is about: a reply before the one it answers, a reaction before the one it
+ * is set on. That message may still be uploading, and then the chat waits; or it stands behind, because the phone's
+ * clock was put back, and then it goes first.
  */
 function targetFirst(db: AppDatabase, row: OutboxRow): OutboxRow | null {
-  const { replyToId } = row.payload;
-  if (row.op !== "message.send" || typeof replyToId !== "string") return row;
+  const targetId = row.op === "message.send" ? row.payload.replyToId : row.payload.messageId;
+  if (typeof targetId !== "string") return row;
   const target = db
     .select({ id: messages.id })
     .from(messages)
     .where(
       and(
-        eq(messages.id, replyToId),
+        eq(messages.id, targetId),
         eq(messages.conversationId, row.conversationId),
         eq(messages.status, "pending"),
         // Nothing will ever send these.

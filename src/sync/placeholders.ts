@@ -1,5 +1,6 @@
 import type { StoredAttachment } from "../media-pipeline/contentMedia";
-import { isJsonObject, type OpaqueContent } from "../model/content";
+import type { OpaqueContent } from "../model/content";
+import { isJsonObject } from "../model/json";
 import type { BlobView } from "../model/media";
 import type { SealedUpload } from "./dependencies";
 

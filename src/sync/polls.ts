@@ -1,7 +1,8 @@
 import { newestPerPerson } from "../bubbles/reactionRules";
 import type { messages } from "../db/schema/chats";
-import { type OpaqueContent, POLL_VOTE_PREFIX, PollContent } from "../model/content";
-import { pollAfterEdit } from "../model/contentRules";
+import { POLL_VOTE_PREFIX } from "../model/answerReactions";
+import { type OpaqueContent, PollContent } from "../model/content";
+import { pollAfterEdit } from "../model/pollRules";
 
 export interface PollTally {
   /** By option: who voted for it, in the order of the votes. */

@@ -1,6 +1,6 @@
 import type { ClientFrame } from "../model/clientFrames";
 import { compatFrame, UNDERSTANDS_CURRENT } from "../model/compat";
-import { isJsonObject } from "../model/content";
+import { isJsonObject } from "../model/json";
 import { ServerFrame } from "../model/serverFrames";
 import type { SocketEvents, Sockets } from "../platform/contracts";
 import { type Clock, repeat, type Timer } from "./clock";

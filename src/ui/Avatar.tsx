@@ -1,7 +1,7 @@
 import { Image, type ImageSource } from "expo-image";
-import { LinearGradient } from "expo-linear-gradient";
 import { type ReactNode, useState } from "react";
-import { StyleSheet, Text, View } from "react-native";
+import { type StyleProp, StyleSheet, Text, View, type ViewStyle } from "react-native";
+import { Gradient } from "../platform/Gradient";
 import { initials, placeOf } from "./avatarLook";
 import type { Color } from "./colors";
 import { Icon } from "./Icon";
@@ -20,6 +20,7 @@ interface AvatarProps {
   localUri?: string | null;
   ring?: boolean;
   presence?: "online" | "typing" | null;
+  style?: StyleProp<ViewStyle>;
 }
 
 const DEFAULT_SIZE = 44;
@@ -36,12 +37,13 @@ export function Avatar({
   localUri,
   ring = false,
   presence,
+  style,
 }: AvatarProps) {
   const theme = useTheme();
   const source = useMediaSource({ blobId: avatarBlobId, localUri, thumb: true });
   const [broken, setBroken] = useState<ImageSource | null>(null);
   return (
-    <View aria-hidden style={{ width: size, height: size }}>
+    <View aria-hidden style={[{ width: size, height: size }, style]}>
       {ring && (
         <>
           <Disc size={size + 6} offset={-3} colors={[theme.gradientStart, theme.gradientEnd]} />
@@ -85,16 +87,18 @@ export function GroupAvatar({ ids, names, size = DEFAULT_SIZE, avatarBlobIds = [
   return (
     <View style={{ width: size, height: size }}>
       {shown.map((id, index) => (
-        <View
+        <Avatar
           key={id}
+          id={id}
+          name={names[index] ?? "?"}
+          size={faceSize}
+          avatarBlobId={avatarBlobIds[index]}
           style={{
             position: "absolute",
             left: (index * room) / Math.max(1, shown.length - 1),
             top: index % 2 === 0 ? 0 : room,
           }}
-        >
-          <Avatar id={id} name={names[index] ?? "?"} size={faceSize} avatarBlobId={avatarBlobIds[index]} />
-        </View>
+        />
       ))}
     </View>
   );
@@ -146,10 +150,8 @@ interface DiscProps {
 
 function Disc({ size, colors, offset, children }: DiscProps) {
   return (
-    <LinearGradient
+    <Gradient
       colors={colors}
-      start={{ x: 0, y: 0 }}
-      end={{ x: 1, y: 1 }}
       style={[
         styles.disc,
         circle(size),
@@ -157,7 +159,7 @@ function Disc({ size, colors, offset, children }: DiscProps) {
       ]}
     >
       {children}
-    </LinearGradient>
+    </Gradient>
   );
 }
 

@@ -82,8 +82,9 @@ function glyphColorOf(variant: Variant, theme: Theme): Color {
 }
 
 function hitSlopFor(size: number): Insets | undefined {
-  const missing = Math.ceil((LEAST_TARGET - size) / 2);
-  return missing > 0 ? { top: missing, bottom: missing, left: missing, right: missing } : undefined;
+  // Browsers count from inside the border.
+  const missing = Math.ceil((LEAST_TARGET - size) / 2 + StyleSheet.hairlineWidth);
+  return size < LEAST_TARGET ? { top: missing, bottom: missing, left: missing, right: missing } : undefined;
 }
 
 const styles = StyleSheet.create({

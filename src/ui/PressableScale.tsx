@@ -1,3 +1,4 @@
+import "../platform/enterKey";
 import "../platform/spaceKey";
 import "./pressables.css";
 import type { ReactNode } from "react";

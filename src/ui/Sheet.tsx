@@ -150,16 +150,28 @@ function ScrollBeforeDrag({ pan, children }: { pan: PanGesture; children: ReactE
 interface SheetRowProps {
   icon?: ReactNode;
   label: string;
+  /** Longer labels are cut; without it they wrap. */
+  maxLines?: number;
   onPress?: () => void;
+  disabled?: boolean;
   destructive?: boolean;
   trailing?: ReactNode;
 }
 
-export function SheetRow({ icon, label, onPress, destructive = false, trailing }: SheetRowProps) {
+export function SheetRow({
+  icon,
+  label,
+  maxLines,
+  onPress,
+  disabled = false,
+  destructive = false,
+  trailing,
+}: SheetRowProps) {
   const theme = useTheme();
   return (
     <Pressable
       accessibilityRole="button"
+      disabled={disabled}
       onPress={onPress}
       style={({ pressed, hovered }: { pressed: boolean; hovered?: boolean }) => [
         styles.row,
@@ -168,7 +180,12 @@ export function SheetRow({ icon, label, onPress, destructive = false, trailing }
       ]}
     >
       {icon}
-      <Text style={[styles.rowLabel, { color: destructive ? theme.danger : theme.text }]}>{label}</Text>
+      <Text
+        numberOfLines={maxLines}
+        style={[styles.rowLabel, { color: destructive ? theme.danger : theme.text }]}
+      >
+        {label}
+      </Text>
       {trailing}
     </Pressable>
   );

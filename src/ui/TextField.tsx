@@ -85,7 +85,7 @@ export function TextField({
           <PressableScale
             accessibilityRole="button"
             accessibilityLabel={isRevealed ? t("Hide password") : t("Show password")}
-            hitSlop={8}
+            hitSlop={12}
             onPress={() => setRevealed(!isRevealed)}
             style={styles.reveal}
           >

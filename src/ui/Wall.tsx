@@ -21,11 +21,7 @@ const useWalls = create<{ levels: number[] }>()(() => ({ levels: [] }));
 export function Wall({ level, label, children }: WallProps) {
   const theme = useTheme();
   const isCovered = useWalls(({ levels }) => levels.some((other) => other > level));
-
-  useLayoutEffect(() => {
-    useWalls.setState(({ levels }) => ({ levels: [...levels, level] }));
-    return () => useWalls.setState(({ levels }) => ({ levels: without(levels, level) }));
-  }, [level]);
+  useWall(level);
   useEffect(() => backButton.hold(), []);
 
   return (
@@ -42,6 +38,15 @@ export function Wall({ level, label, children }: WallProps) {
       </InertView>
     </Animated.View>
   );
+}
+
+/** For a wall of another look: as long as it stands, nothing gets past it to what is lower. */
+export function useWall(level: number, isStanding = true) {
+  useLayoutEffect(() => {
+    if (!isStanding) return;
+    useWalls.setState(({ levels }) => ({ levels: [...levels, level] }));
+    return () => useWalls.setState(({ levels }) => ({ levels: without(levels, level) }));
+  }, [level, isStanding]);
 }
 
 /** Around the screens that walls stand before. */

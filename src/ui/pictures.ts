@@ -74,6 +74,15 @@ export const welcome = pictures({
   glow: require("../../assets/art-built/welcome/glow.webp"),
 });
 
+/** What the settings show of the icons that the phone can wear. */
+export const appIcons = pictures({
+  classic: require("../../assets/art-built/icons/classic.webp"),
+  ocean: require("../../assets/art-built/icons/ocean.webp"),
+  sunset: require("../../assets/art-built/icons/sunset.webp"),
+  forest: require("../../assets/art-built/icons/forest.webp"),
+  daylight: require("../../assets/art-built/icons/daylight.webp"),
+});
+
 /** Gives what `require` answers its type. */
 function pictures<Id extends string>(files: Record<Id, Picture>): Readonly<Record<Id, Picture>> {
   return files;

@@ -1,5 +1,6 @@
-import { useColorScheme } from "react-native";
+import { Appearance } from "react-native";
 import { Easing } from "react-native-reanimated";
+import { create } from "zustand";
 import { usePrefsStore } from "../foundation/prefs";
 import { ACCENTS, isAccentName } from "./accents";
 import { type Color, Colors, type Scheme, type Theme } from "./colors";
@@ -63,7 +64,15 @@ export const Timings = {
 } as const;
 
 export function useScheme(): Scheme {
-  return useColorScheme() === "dark" ? "dark" : "light";
+  return useSchemeStore(({ scheme }) => scheme);
+}
+
+/** One subscription for all: nearly everything that is drawn asks, and browsers have a listener for each. */
+const useSchemeStore = create<{ scheme: Scheme }>()(() => ({ scheme: currentScheme() }));
+Appearance.addChangeListener(() => useSchemeStore.setState({ scheme: currentScheme() }));
+
+function currentScheme(): Scheme {
+  return Appearance.getColorScheme() === "dark" ? "dark" : "light";
 }
 
 /** Follows the phone's scheme, unless a screen is always dark and says so. */

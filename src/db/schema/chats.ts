@@ -1,7 +1,7 @@
 import { integer, primaryKey, sqliteTable, text } from "drizzle-orm/sqlite-core";
 import type { OpaqueContent } from "../../model/content";
 import type { GroupPermissions } from "../../model/conversations";
-import type { ConversationKind, MemberRole, MessageKind, NotifyLevel } from "../../model/limits";
+import type { ConversationKind, MemberRole, MessageKind, NotifyLevel } from "../../model/enumerations";
 
 // These definitions only read and write rows. The tables themselves, with their indexes and triggers, come from
 // the migrations; a test compares the two. Times are milliseconds since 1970.

@@ -1,6 +1,6 @@
 import { integer, sqliteTable, text } from "drizzle-orm/sqlite-core";
 import type { OpaqueContent } from "../../model/content";
-import type { BlobPurpose, MessageKind } from "../../model/limits";
+import type { BlobPurpose, MessageKind } from "../../model/enumerations";
 
 export type OutboxOp =
   | "message.send"

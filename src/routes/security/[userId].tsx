@@ -1,1 +1,1 @@
-export { NotHereYet as default } from "../../shell/NotHereYet";
+export { SecurityCodeScreen as default } from "../../people/SecurityCodeScreen";

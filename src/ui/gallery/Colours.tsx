@@ -37,7 +37,7 @@ export function Colours() {
       </Row>
       <Row>
         {SHOWN.map((name) => (
-          <View key={name} style={{ alignItems: "center", gap: Spacing.one, width: 88 }}>
+          <View key={name} style={{ alignItems: "center", gap: Spacing.one, minWidth: 88 }}>
             <View
               style={{ backgroundColor: theme[name], borderRadius: Radius.md, height: 44, width: "100%" }}
             />

@@ -15,7 +15,7 @@ const VIEWS = [
 ];
 const LEVELS = [
   { id: "all", label: "All messages" },
-  { id: "mentions", label: "Mentions and replies only" },
+  { id: "mentions", label: "Mentions only" },
   { id: "none", label: "Nothing" },
 ];
 

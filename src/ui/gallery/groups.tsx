@@ -6,6 +6,7 @@ import { Controls } from "./Controls";
 import { Dates } from "./Dates";
 import { Fields } from "./Fields";
 import { IconButtons } from "./IconButtons";
+import { Messages } from "./Messages";
 import { Overlays } from "./Overlays";
 import { EmptyStates, Pictures } from "./Pictures";
 import { Texts } from "./Texts";
@@ -21,6 +22,7 @@ export const groups: { title: string; Group: ComponentType }[] = [
   { title: "Small controls", Group: Controls },
   { title: "Days and times", Group: Dates },
   { title: "Sheets, dialogs, toasts", Group: Overlays },
+  { title: "Messages", Group: Messages },
   { title: "Empty states", Group: EmptyStates },
   { title: "Pictures", Group: Pictures },
 ];

@@ -1,1 +1,1 @@
-export { NotHereYet as default } from "../../../shell/NotHereYet";
+export { ChatInfoScreen as default } from "../../../chat-info/ChatInfoScreen";

@@ -1,0 +1,100 @@
+import type { Page } from "playwright-core";
+import { signIn } from "../../e2e/testing/signIn";
+import { Device } from "../../service/testing/people";
+import { api } from "../../src/foundation/endpoints";
+import { setApiUrl } from "../../src/foundation/serverAddress";
+import { report } from "../report";
+import type * as PageProbes from "./pageProbes";
+import { onStage, partOf, type Stage, slowDown } from "./stage";
+
+/** On the page. */
+declare const probes: typeof PageProbes;
+
+const MESSAGES = 100_000;
+const ROUNDS = 7;
+
+/** A chat of a hundred thousand messages, on a phone's processor. */
+export async function main() {
+  await onStage(async (stage) => {
+    const page = await phoneWithLongChat(stage);
+    await slowDown(page);
+
+    const openings: number[] = [];
+    for (let round = 0; round < ROUNDS; round++) {
+      await page.goBack();
+      await page.waitForTimeout(1500);
+      const opening = page.evaluate((text) => probes.msFromTapTo(text), `Message ${MESSAGES}`);
+      await openChat(page);
+      openings.push(await opening);
+    }
+    report({ name: "a chat of 100,000 messages, from the tap on", ms: partOf(openings, 0.5), limitMs: 400 });
+
+    const { friend, chatId } = await friendOnline(stage);
+    await page.waitForTimeout(1500);
+    const arrivals: number[] = [];
+    const rows: number[] = [];
+    for (let round = 0; round < ROUNDS; round++) {
+      const text = `Are you there? ${round}`;
+      const before = await page.evaluate(() => probes.timesWorded());
+      const arrival = page.evaluate((words) => probes.msFromArrivalTo(words), text);
+      friend.say(chatId, text);
+      arrivals.push(await arrival);
+      await page.waitForTimeout(1000);
+      rows.push((await page.evaluate(() => probes.timesWorded())) - before);
+    }
+    report({ name: "a message, from its frame to the screen", ms: partOf(arrivals, 0.5), limitMs: 100 });
+    console.log(`${"rows drawn for one new message".padEnd(48)}${String(partOf(rows, 0.5)).padStart(9)}`);
+
+    const gaps = await page.evaluate(() => probes.frameGaps(5));
+    const lines = Array.from({ length: 800 }, (_, index) => `<p>${"A line of text. ".repeat(index % 9)}</p>`);
+    await page.setContent(`<div id="list" style="height: 100vh; overflow: auto">${lines.join("")}</div>`);
+    await page.locator("#list").evaluate((list) => list.scrollTo(0, list.scrollHeight));
+    const floor = await page.evaluate(() => probes.frameGaps(5));
+    report({
+      name: "frame gap, 95 of 100, scrolling up that chat",
+      ms: partOf(gaps, 0.95),
+      floorMs: partOf(floor, 0.95),
+      goal: 1.2,
+    });
+  });
+}
+
+/** It shows the chat's newest message. */
+async function phoneWithLongChat({ service, phone }: Stage): Promise<Page> {
+  const seed = (messages: number) => service.controls?.seed({ people: 2, chats: 1, messages });
+  seed(1);
+  const page = await phone("reader");
+  await signIn(page, service.url, "p001");
+
+  // They come as they would after a long time offline.
+  seed(MESSAGES);
+  const isThere = new Promise<void>((resolve) =>
+    page.on("websocket", (socket) =>
+      socket.on("framesent", ({ payload }) => {
+        const frame = JSON.parse(String(payload));
+        if (frame.type === "ack" && frame.seq > MESSAGES) resolve();
+      }),
+    ),
+  );
+  // A page without chats: drawing their list after every few messages would take minutes.
+  await page.goto(`${service.url}/passkeys`);
+  await isThere;
+
+  await page.goto(service.url);
+  await openChat(page); // at the first unread message
+  await page.getByRole("button", { name: "Jump to latest messages" }).click();
+  await page.waitForTimeout(1000);
+  return page;
+}
+
+async function openChat(page: Page) {
+  await page.getByRole("button", { name: "Person 2" }).first().click();
+}
+
+async function friendOnline({ service }: Stage) {
+  await setApiUrl(service.url);
+  const device = { platform: "android" as const, name: "Phone", appVersion: "1.7.0" };
+  const login = await api.auth.login({ username: "p002", password: "password", device });
+  const friend = new Device(service.service, login);
+  return { friend, chatId: friend.received("snapshot")[0].conversations[0].id };
+}

@@ -1,0 +1,104 @@
+// Runs in the page, from its start.
+
+/** What sockets brought, and when, before the app heard of it. */
+const arrivals: { text: string; at: number }[] = [];
+
+const PlainSocket = window.WebSocket;
+window.WebSocket = class extends PlainSocket {
+  constructor(url: string | URL, protocols?: string | string[]) {
+    super(url, protocols);
+    this.addEventListener("message", ({ data }) =>
+      arrivals.push({ text: String(data), at: performance.now() }),
+    );
+  }
+};
+
+let worded = 0;
+const { prototype } = Intl.DateTimeFormat;
+const plainFormat = Object.getOwnPropertyDescriptor(prototype, "format")!.get!;
+Object.defineProperty(prototype, "format", {
+  get(this: Intl.DateTimeFormat) {
+    const format = plainFormat.call(this);
+    return (date: Date) => {
+      worded++;
+      return format(date);
+    };
+  },
+});
+
+/** Each row that is drawn words one time of day, so this counts them. */
+export function timesWorded(): number {
+  return worded;
+}
+
+/** How long after the next tap a text stands at the foot of the chat, just above where people write. */
+export function msFromTapTo(text: string): Promise<number> {
+  return new Promise((resolve) => {
+    const begin = ({ timeStamp }: Event) => void whenAtFoot(text).then((at) => resolve(at - timeStamp));
+    window.addEventListener("pointerup", begin, { capture: true, once: true });
+  });
+}
+
+/** How long after its frame came a message stands there. */
+export async function msFromArrivalTo(text: string): Promise<number> {
+  const shownAt = await whenAtFoot(text);
+  const arrival = arrivals.find((one) => one.text.includes(text));
+  return shownAt - (arrival?.at ?? Number.NaN);
+}
+
+/** Scrolls the tallest part of the page up at a reader's speed. Answers the gaps between frames, in ms. */
+export async function frameGaps(seconds: number): Promise<number[]> {
+  const scroller = [...document.querySelectorAll<HTMLElement>("*")]
+    .filter((element) => /auto|scroll/.test(getComputedStyle(element).overflowY))
+    .reduce((a, b) => (b.scrollHeight > a.scrollHeight ? b : a));
+  const gaps: number[] = [];
+  let last = await nextFrame();
+  const endsAt = last + seconds * 1000;
+  while (last < endsAt) {
+    const now = await nextFrame();
+    gaps.push(now - last);
+    scroller.scrollTop -= (now - last) * POINTS_PER_MS;
+    last = now;
+  }
+  return gaps;
+}
+
+const POINTS_PER_MS = 1.5;
+
+/** When the first frame that shows it was painted. */
+async function whenAtFoot(text: string): Promise<number> {
+  do await nextFrame();
+  while (!isAtFoot(text));
+  await painted();
+  return performance.now();
+}
+
+function isAtFoot(text: string) {
+  const lines = document.evaluate(
+    `//*[starts-with(text(), "${text}")]`,
+    document.body,
+    null,
+    XPathResult.ORDERED_NODE_SNAPSHOT_TYPE,
+  );
+  return Array.from({ length: lines.snapshotLength }, (_, index) => lines.snapshotItem(index)).some(
+    (line) => {
+      if (!(line instanceof HTMLElement)) return false;
+      const { bottom } = line.getBoundingClientRect();
+      const isDrawn = line.checkVisibility({ opacityProperty: true, visibilityProperty: true });
+      return isDrawn && bottom > innerHeight - 200 && bottom < innerHeight;
+    },
+  );
+}
+
+/** What is posted from a frame's callback comes right after its painting. */
+function painted(): Promise<unknown> {
+  const { port1, port2 } = new MessageChannel();
+  return new Promise((resolve) => {
+    port1.onmessage = resolve;
+    port2.postMessage(null);
+  });
+}
+
+function nextFrame(): Promise<number> {
+  return new Promise((resolve) => requestAnimationFrame(resolve));
+}

@@ -1,0 +1,66 @@
+import type { Page } from "playwright-core";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { createKeys, register, signInAgain } from "./testing/signIn";
+import { startApp } from "./testing/startApp";
+
+const SECRET = "The key is under the mat";
+
+let app: Awaited<ReturnType<typeof startApp>>;
+let ana: Page;
+let ben: Page;
+let phrase: string;
+
+beforeAll(async () => {
+  app = await startApp();
+  ben = await app.openPhone("ben");
+  await register(ben, app.addressOf("ben"), "Ben");
+  ana = await app.openPhone("ana");
+});
+afterAll(() => app.close());
+
+test("an invite code is all that a newcomer needs, and the keyboard is enough", async () => {
+  await ana.getByRole("button", { name: "I have an invite code" }).press("Enter");
+  await ana.getByLabel("Invite code").focus();
+  for (const answer of ["bv play 2345", "Ana", "Ana", "password"]) {
+    await ana.keyboard.type(answer);
+    await ana.keyboard.press("Enter");
+  }
+  phrase = await createKeys(ana);
+
+  await press(ana, "New chat");
+  await ana.getByRole("button", { name: /^Ben / }).click();
+  await ana.getByLabel("Message", { exact: true }).fill(SECRET);
+  await press(ana, "Send");
+  await ben.getByText(SECRET).waitFor();
+  expect(JSON.stringify(app.controls!.state({ table: "messages" }))).not.toContain(SECRET);
+});
+
+test("whoever signs in again finds the chats by the recovery phrase", async () => {
+  await press(ana, "Back");
+  await ana.getByRole("tab", { name: "Settings" }).click();
+  await press(ana, "Sign out");
+  await press(ana, "Sign out");
+  await ana.getByRole("button", { name: "I have an invite code" }).waitFor();
+  await signInAgain(ana, app.addressOf("ana"), "ana", phrase);
+  await readSecret(ana);
+});
+
+test("a phone links a computer by the code that it shows, and hands it the keys", async () => {
+  const computer = await app.openPhone("ana-computer");
+  await computer.setViewportSize({ width: 1280, height: 800 });
+  await app.camera.pointAt(computer.getByLabel("Code for your phone to scan"));
+
+  await ana.goto(`${app.addressOf("ana")}/devices`);
+  await press(ana, "Link a computer");
+  await press(ana, "Link");
+  await readSecret(computer);
+});
+
+async function readSecret(page: Page) {
+  await page.getByRole("button", { name: /^Ben / }).click();
+  await page.getByText(SECRET).last().waitFor();
+}
+
+function press(page: Page, name: string) {
+  return page.getByRole("button", { name, exact: true }).last().click();
+}

@@ -1,0 +1,119 @@
+import type { Page } from "playwright-core";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { register, signInAgain } from "./testing/signIn";
+import { startApp } from "./testing/startApp";
+
+let app: Awaited<ReturnType<typeof startApp>>;
+let ana: Page;
+let ben: Page;
+let tablet: Page;
+
+beforeAll(async () => {
+  app = await startApp();
+  ana = await app.openPhone("ana");
+  ben = await app.openPhone("ben");
+  const phrase = await register(ana, app.addressOf("ana"), "Ana");
+  await register(ben, app.addressOf("ben"), "Ben");
+  tablet = await app.openPhone("ana-tablet");
+  await signInAgain(tablet, app.addressOf("ana-tablet"), "ana", phrase);
+});
+afterAll(() => app.close());
+
+test("Ana finds Ben, and both talk in a group that she makes", async () => {
+  await press(ana, "New chat");
+  await ana.getByRole("button", { name: /^Ben / }).click();
+  await say(ana, "Shall we hike on Sunday?");
+  await ana.goBack();
+
+  await press(ana, "New chat");
+  await ana.getByRole("button", { name: /^New group/ }).click();
+  await ana.getByRole("button", { name: /^Ben / }).click();
+  await ana.getByLabel("Group name").fill("Hike");
+  await press(ana, "Create group (1)");
+  await say(ana, "Here we plan it");
+  await ana.goBack();
+
+  await chat(ben, "Hike").click();
+  await say(ben, "Great idea");
+  await ben.goBack();
+  await chat(ana, "Hike", "Ben: Great idea").waitFor();
+  await chat(tablet, "Hike", "Ben: Great idea").waitFor();
+  await chat(tablet, "Ben", "Shall we hike on Sunday").waitFor();
+});
+
+test("a second device follows every change to a chat", async () => {
+  await choose(ana, "Ben", "Pin to the top");
+  await chat(tablet, "Ben", "Pinned").waitFor();
+  expect(await topChat(tablet)).toContain("Shall we hike");
+
+  await choose(ana, "Hike", "Mute notifications");
+  await press(ana, "8 hours");
+  await chat(tablet, "Hike", "Muted").waitFor();
+
+  await choose(tablet, "Hike", "Add to Favorites");
+  await ana.getByRole("tab", { name: "Favorites" }).click();
+  await chat(ana, "Ben").waitFor({ state: "detached" });
+  await chat(ana, "Hike").waitFor();
+  await ana.getByRole("tab", { name: "All" }).click();
+
+  await chat(tablet, "Hike", "1 unread message").waitFor();
+  await choose(ana, "Hike", "Mark as read");
+  await chat(tablet, "Hike", "1 unread message").waitFor({ state: "detached" });
+});
+
+test("a device that was away catches up", async () => {
+  await tablet.close();
+  await choose(ana, "Hike", "Archive");
+  await choose(ana, "Ben", "Delete chat");
+  await press(ana, "Delete chat");
+  await ana.getByText("Chat deleted").waitFor();
+
+  tablet = await app.openPhone("ana-tablet");
+  await press(tablet, "Archived, 1 chat");
+  await chat(tablet, "Hike").waitFor();
+  await tablet.goBack();
+  await chat(tablet, "Ben").waitFor({ state: "detached" });
+
+  // A deleted chat returns with the next message, without what was in it.
+  await chat(ben, "Ana").click();
+  await say(ben, "Bring a map");
+  await chat(tablet, "Ben", "Bring a map").click();
+  await tablet.getByText("Bring a map").last().waitFor();
+  expect(await tablet.getByText("Shall we hike on Sunday?").count()).toBe(0);
+});
+
+test("the list works with the keyboard alone", async () => {
+  await ana.getByRole("tab", { name: "Groups" }).focus();
+  await ana.keyboard.press("Tab"); // the archived chats
+  await ana.keyboard.press("Tab");
+  await ana.keyboard.press("Shift+F10");
+  await ana.getByRole("button", { name: "Archive", exact: true }).focus();
+  await ana.keyboard.press("Enter");
+  await chat(ana, "Ben").waitFor({ state: "detached" });
+});
+
+/** A chat in the list, by what a screen reader says of it. */
+function chat(page: Page, title: string, detail = "") {
+  return page.getByRole("button", { name: new RegExp(`^${title} .*${detail}`) });
+}
+
+async function choose(page: Page, title: string, action: string) {
+  await chat(page, title).click({ button: "right" });
+  await press(page, action);
+}
+
+function topChat(page: Page) {
+  return page
+    .getByRole("button", { name: /^(Ben|Hike) / })
+    .first()
+    .textContent();
+}
+
+function press(page: Page, name: string) {
+  return page.getByRole("button", { name, exact: true }).last().click();
+}
+
+async function say(page: Page, text: string) {
+  await page.getByLabel("Message", { exact: true }).fill(text);
+  await press(page, "Send");
+}

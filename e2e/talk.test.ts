@@ -1,0 +1,122 @@
+import type { Page } from "playwright-core";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { register, signInAgain } from "./testing/signIn";
+import { startApp } from "./testing/startApp";
+
+let app: Awaited<ReturnType<typeof startApp>>;
+let ana: Page;
+let ben: Page;
+let tablet: Page;
+
+beforeAll(async () => {
+  app = await startApp();
+  ana = await app.openPhone("ana");
+  ben = await app.openPhone("ben");
+  const phrase = await register(ana, app.addressOf("ana"), "Ana");
+  await register(ben, app.addressOf("ben"), "Ben");
+  tablet = await app.openPhone("ana-tablet");
+  await signInAgain(tablet, app.addressOf("ana-tablet"), "ana", phrase);
+
+  await press(ana, "New chat");
+  await ana.getByRole("button", { name: /^Ben / }).click();
+  await say(ana, "Are you coming on Saturday?");
+  await openChat(ben, "Ana");
+});
+afterAll(() => app.close());
+
+test("each sees what the other answers, changes, marks and takes back", async () => {
+  await choose(ben, "Are you coming on Saturday?", "Reply");
+  await say(ben, "Yes, at nne");
+  await message(ana, "Yes, at nne").waitFor();
+
+  await choose(ben, "Yes, at nne", "Edit");
+  await ben.getByLabel("Message", { exact: true }).fill("Yes, at nine");
+  await press(ben, "Save edit");
+  await message(ana, "Yes, at nine").waitFor();
+
+  await choose(ana, "Yes, at nine", "React 👍");
+  await ben.getByRole("button", { name: /👍/ }).waitFor();
+  await choose(ana, "Yes, at nine", "Pin for everyone");
+  await ben.getByRole("button", { name: "Pinned message: Yes, at nine" }).waitFor();
+
+  await say(ben, "Oops, wrong chat");
+  await message(ana, "Oops, wrong chat").waitFor();
+  await choose(ben, "Oops, wrong chat", "Delete for everyone");
+  await press(ben, "Delete");
+  await message(ana, "Oops, wrong chat").waitFor({ state: "detached" });
+});
+
+test("what was written without a connection arrives once and in order", async () => {
+  const texts = ["I am on the train", "No signal in the tunnel", "Now we are out"];
+  const people = app.controls!.state({ table: "users" }) as { id: string; username: string }[];
+  app.controls!.drop({ userId: people.find(({ username }) => username === "ben")!.id, refuseMs: 3000 });
+  for (const text of texts) await say(ben, text);
+  await message(ana, texts[2]).waitFor();
+  const shown = await ana.getByLabel(/^Message options: /).evaluateAll((rows) => rows.map((row) => row.ariaLabel));
+  expect(shown.slice(-3)).toEqual(texts.map((text) => `Message options: ${text}`));
+});
+
+test("what one device has read is read on the other", async () => {
+  await tablet.getByRole("button", { name: /^Ben .*Now we are out/ }).waitFor();
+  await tablet.getByRole("button", { name: /^Ben .*unread/ }).waitFor({ state: "detached" });
+});
+
+test("a message for later goes out at its time", async () => {
+  await ana.getByLabel("Message", { exact: true }).fill("Good morning");
+  await ana.getByRole("button", { name: "Send", exact: true }).click({ button: "right" });
+  await ana.getByRole("button", { name: /^Tomorrow morning/ }).click();
+  await ana.getByText(/^Will send/).waitFor();
+  app.controls!.clock(8 * 24 * 60 * 60 * 1000);
+  await message(ben, "Good morning").waitFor();
+});
+
+test("both phones show the same security code", async () => {
+  const [hers, his] = await Promise.all([securityCode(ana, "Ben"), securityCode(ben, "Ana")]);
+  expect(hers).toBe(his);
+  await press(ana, "They match: mark as verified");
+  await ana.getByText("You verified Ben").waitFor();
+});
+
+test("a group names somebody, who finds it at once", async () => {
+  await ana.goto(`${app.addressOf("ana")}/chats`);
+  await press(ana, "New chat");
+  await ana.getByRole("button", { name: /^New group/ }).click();
+  await ana.getByRole("button", { name: /^Ben / }).click();
+  await ana.getByLabel("Group name").fill("Hike");
+  await press(ana, "Create group (1)");
+  await ana.getByLabel("Message", { exact: true }).pressSequentially("Bring the map, @b");
+  await press(ana, "Mention Ben");
+  await press(ana, "Send");
+
+  await ben.goto(`${app.addressOf("ben")}/chats`);
+  await ben.getByRole("button", { name: /^Hike .*Mentions you/ }).click();
+  await message(ben, "Bring the map, @Ben").waitFor();
+});
+
+async function securityCode(page: Page, name: string) {
+  await press(page, `${name}, details`);
+  await page.getByRole("button", { name: /^Encryption/ }).click();
+  return page.getByLabel(/^Security code: /).getAttribute("aria-label");
+}
+
+function openChat(page: Page, name: string) {
+  return page.getByRole("button", { name: new RegExp(`^${name} `) }).click();
+}
+
+function message(page: Page, text: string) {
+  return page.getByLabel(`Message options: ${text}`, { exact: true });
+}
+
+async function choose(page: Page, text: string, action: string) {
+  await message(page, text).click();
+  await press(page, action);
+}
+
+function press(page: Page, name: string) {
+  return page.getByRole("button", { name, exact: true }).last().click();
+}
+
+async function say(page: Page, text: string) {
+  await page.getByLabel("Message", { exact: true }).fill(text);
+  await press(page, "Send");
+}

@@ -1,0 +1,60 @@
+import type { Page } from "playwright-core";
+
+const PASSWORD = "password";
+
+/** Signs in somebody from the service's seeds, up to the chats. Makes the account's keys on the way. */
+export async function signIn(page: Page, address: string, username: string): Promise<string> {
+  await logIn(page, address, username);
+  return createKeys(page);
+}
+
+/** A newcomer, from the invite to the chats. */
+export async function register(page: Page, address: string, displayName: string): Promise<string> {
+  await page.goto(`${address}/register`);
+  await page.getByLabel("Invite code").fill("BV-PLAY-2345");
+  await page.getByLabel("Username").fill(displayName.toLowerCase());
+  await page.getByLabel("Display name").fill(displayName);
+  await page.getByLabel("Password", { exact: true }).fill(PASSWORD);
+  await press(page, "Create account");
+  return createKeys(page);
+}
+
+/** One more device of somebody who has keys already. */
+export async function signInAgain(page: Page, address: string, username: string, phrase: string) {
+  await logIn(page, address, username);
+  await page.getByLabel("Recovery phrase", { exact: true }).fill(phrase);
+  await press(page, "Unlock");
+  await press(page, "Start chatting");
+}
+
+async function logIn(page: Page, address: string, username: string) {
+  await page.goto(`${address}/login`);
+  await page.getByLabel("Username").fill(username);
+  await page.getByLabel("Password", { exact: true }).fill(PASSWORD);
+  await press(page, "Sign in");
+}
+
+/** From the key gate to the chats, for an account without keys. Answers the recovery phrase. */
+export async function createKeys(page: Page): Promise<string> {
+  await press(page, "Create my recovery phrase");
+  await press(page, "Show the recovery phrase");
+  const labels = await page
+    .getByLabel(/^Word \d+: /)
+    .evaluateAll((tiles) => tiles.map((tile) => tile.getAttribute("aria-label")!));
+  const words = labels.map((label) => label.split(": ")[1]);
+  await press(page, "I wrote it down");
+
+  const questions = page.getByText(/^Word \d+$/);
+  await questions.first().waitFor();
+  for (const question of await questions.allTextContents()) {
+    const word = words[Number(question.split(" ")[1]) - 1];
+    await page.getByText(word, { exact: true }).last().click();
+  }
+  await press(page, "Turn on encryption");
+  await press(page, "Start chatting");
+  return words.join(" ");
+}
+
+function press(page: Page, name: string) {
+  return page.getByRole("button", { name, exact: true }).click();
+}

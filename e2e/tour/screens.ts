@@ -1,0 +1,179 @@
+/** One stop of the tour. */
+export interface TourScreen {
+  /** One word. */
+  name: string;
+  /** Nobody is signed in when it is absent. */
+  as?: string;
+  path: string;
+  /** Names of the controls to press from there, in English. */
+  taps?: (string | TourStep)[];
+  /** An English text that stands there once the screen is ready. */
+  shows: string;
+  /** English texts that have only so many lines there, whatever the letters. */
+  mayCut?: string[];
+  /** Exists in development builds only. */
+  isForDevelopers?: boolean;
+  /** Its pictures show all that can be scrolled to. */
+  isWhole?: boolean;
+}
+
+/** Into the field that has the focus; or on a control that offers more when it is held. */
+export type TourStep = { write: string } | { hold: string };
+
+/** What the service knows before the tour: `p001` has the chats. */
+export const SEED = { people: 6, chats: 8, messages: 12 };
+
+const GALLERY = [
+  "Colours",
+  "Texts",
+  "Buttons",
+  "Icon buttons",
+  "Text fields",
+  "Avatars",
+  "Small controls",
+  "Days and times",
+  "Sheets, dialogs, toasts",
+  "Messages",
+  "Empty states",
+  "Pictures",
+];
+
+const ENCRYPTION_BANNER = "Not end-to-end encrypted yet: waiting for {names} to update Tolvex.";
+
+const GROUP_DETAILS = ["Group 1", "Group 1"];
+
+export const SCREENS: TourScreen[] = [
+  { name: "welcome", path: "/welcome", shows: "Sign in" },
+  { name: "login", path: "/login", shows: "Welcome back" },
+  { name: "register", path: "/register", shows: "Join with an invite" },
+  { name: "server", path: "/server", shows: "Check and use this server" },
+  { name: "chats", as: "p001", path: "/chats", shows: "Chats" },
+  {
+    name: "chat",
+    as: "p001",
+    path: "/chats",
+    taps: ["Person 2"],
+    shows: "Message 12",
+    mayCut: [ENCRYPTION_BANNER],
+  },
+  {
+    name: "group",
+    as: "p001",
+    path: "/chats",
+    taps: ["Group 1"],
+    shows: "Message 12",
+    mayCut: [ENCRYPTION_BANNER],
+  },
+  {
+    name: "message-options",
+    as: "p001",
+    path: "/chats",
+    taps: ["Group 1", { hold: "Message 11" }],
+    shows: "Delete for me",
+    mayCut: [ENCRYPTION_BANNER],
+  },
+  {
+    name: "all-reactions",
+    as: "p001",
+    path: "/chats",
+    taps: ["Group 1", { hold: "Message 11" }, "More reactions"],
+    shows: "Smileys and emotion",
+    mayCut: [ENCRYPTION_BANNER],
+  },
+  {
+    name: "select",
+    as: "p001",
+    path: "/chats",
+    taps: ["Group 1", { hold: "Message 11" }, "Select"],
+    shows: "Message 12",
+    mayCut: [ENCRYPTION_BANNER],
+  },
+  {
+    name: "mention",
+    as: "p001",
+    path: "/chats",
+    taps: ["Group 1", { write: "Hi @" }],
+    shows: "Everyone",
+    mayCut: [ENCRYPTION_BANNER, "@all · notifies the whole group"],
+  },
+  {
+    name: "forward",
+    as: "p001",
+    path: "/chats",
+    taps: ["Person 2", { hold: "Message 11" }, "Forward"],
+    shows: "Forward to…",
+    mayCut: [ENCRYPTION_BANNER],
+  },
+  {
+    name: "send-later",
+    as: "p001",
+    path: "/chats",
+    taps: ["Person 2", { write: "See you at the harbour" }, { hold: "Send" }],
+    shows: "Pick a day and time",
+    mayCut: [ENCRYPTION_BANNER],
+  },
+  {
+    name: "send-later-day",
+    as: "p001",
+    path: "/chats",
+    taps: ["Person 2", { write: "See you" }, { hold: "Send" }, "Pick a day and time"],
+    shows: "Today",
+    mayCut: [ENCRYPTION_BANNER],
+  },
+  // Somebody else's phone, so that both have keys for the security code.
+  { name: "details", as: "p002", path: "/chats", taps: ["Person 1", "Person 1"], shows: "Wallpaper" },
+  {
+    name: "wallpaper",
+    as: "p002",
+    path: "/chats",
+    taps: ["Person 1", "Person 1", "Wallpaper"],
+    shows: "My bubbles in this chat",
+    mayCut: ["Night doodles", "Day doodles", "Aurora", "Nebula", "Orbits", "City lights", "Morning haze"],
+  },
+  {
+    name: "security-code",
+    as: "p001",
+    path: "/chats",
+    taps: ["Person 2", "Person 2", "Encryption"],
+    shows: "Security code",
+  },
+  { name: "group-details", as: "p001", path: "/chats", taps: GROUP_DETAILS, shows: "PERMISSIONS" },
+  {
+    name: "add-member",
+    as: "p001",
+    path: "/chats",
+    taps: [...GROUP_DETAILS, "Add member"],
+    shows: "Share recent messages",
+  },
+  {
+    name: "group-link",
+    as: "p001",
+    path: "/chats",
+    taps: [...GROUP_DETAILS, "Invite via link or QR code", "Create link"],
+    shows: "Copy link",
+  },
+  {
+    name: "group-invite",
+    as: "p001",
+    path: "/group-invite",
+    shows: "Ask someone in the group for a new one.",
+  },
+  { name: "new-chat", as: "p001", path: "/chat/new", shows: "Person 2" },
+  { name: "new-group", as: "p001", path: "/chat/new?members=somebody", shows: "Person 2" },
+  { name: "archived", as: "p001", path: "/archived", shows: "Archived" },
+  { name: "locked", as: "p001", path: "/locked", shows: "Locked chats" },
+  { name: "settings", as: "p001", path: "/settings", shows: "THIS DEVICE" },
+  { name: "status", as: "p001", path: "/settings", taps: ["Set a status"], shows: "CLEAR AFTER" },
+  { name: "accounts", as: "p001", path: "/accounts", shows: "Add account" },
+  { name: "devices", as: "p001", path: "/devices", shows: "Link a computer" },
+  { name: "passkeys", as: "p001", path: "/passkeys", shows: "Passkeys" },
+  { name: "phrase-check", as: "p001", path: "/phrase-check", shows: "I can't find it" },
+  { name: "not-found", as: "p001", path: "/nowhere", shows: "Nothing here" },
+  ...GALLERY.map((group) => ({
+    name: `gallery-${group.toLowerCase().replace(/\W+/g, "-")}`,
+    path: `/dev/gallery?group=${encodeURIComponent(group)}`,
+    shows: group,
+    isForDevelopers: true,
+    isWhole: true,
+  })),
+];

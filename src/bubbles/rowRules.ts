@@ -1,0 +1,19 @@
+import { t } from "../foundation/i18n";
+import type { MessageBubbleProps } from "./MessageBubble";
+
+export function nameOf(user: { displayName: string } | undefined): string {
+  return user?.displayName || t("Unknown");
+}
+
+export function reactsToDoubleTap({ row, selecting, onDoubleTap, doubleTapEmoji }: MessageBubbleProps) {
+  return Boolean(onDoubleTap && doubleTapEmoji && !selecting && row.message.deletedAt === null);
+}
+
+export function swipesToReply({ row, selecting, onSwipeReply }: MessageBubbleProps): boolean {
+  const { deletedAt, undecryptable } = row.message;
+  return Boolean(onSwipeReply && !selecting && deletedAt === null && !undecryptable);
+}
+
+export function isSelectable({ row, selecting, onToggleSelect }: MessageBubbleProps): boolean {
+  return Boolean(selecting && onToggleSelect && row.message.deletedAt === null);
+}

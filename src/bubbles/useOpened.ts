@@ -1,0 +1,22 @@
+import { useEffect, useMemo, useState } from "react";
+import { openedUri, type SealedBlob } from "../media-pipeline/sealedMedia";
+import { keepOpening, type Opened } from "./keepOpening";
+
+const NOTHING: Opened = { uri: null, failed: false };
+
+/** The plain copy of a sealed file, for a view that shows it. It is made if there is none yet. */
+export function useOpened(blob: SealedBlob | null): Opened {
+  const blobId = blob?.blobId;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the same id is the same file, whatever record says so
+  const known = useMemo(() => (blob ? openedUri(blob) : null), [blobId]);
+  const [latest, setLatest] = useState<Opened & { blobId?: string }>(NOTHING);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: as above
+  useEffect(() => {
+    if (!blob || known) return;
+    return keepOpening(blob, (opened) => setLatest({ ...opened, blobId }));
+  }, [blobId, known]);
+
+  if (known) return { uri: known, failed: false };
+  return latest.blobId === blobId ? latest : NOTHING;
+}

@@ -1,0 +1,46 @@
+import { ScrollView } from "react-native";
+import { Icon, type IconName } from "../ui/Icon";
+import { BottomSheet, SheetRow, SheetScroll } from "../ui/Sheet";
+import { useTheme } from "../ui/theme";
+
+interface ChoiceSheetProps<Value> {
+  visible: boolean;
+  title: string;
+  choices: readonly { value: Value; label: string; icon: IconName }[];
+  current: Value;
+  /** Only for another value than the current one. */
+  onChange: (value: Value) => void;
+  onClose: () => void;
+}
+
+/** One of a few values, with a check mark at the current one. */
+export function ChoiceSheet<Value>({
+  visible,
+  title,
+  choices,
+  current,
+  onChange,
+  onClose,
+}: ChoiceSheetProps<Value>) {
+  const theme = useTheme();
+  return (
+    <BottomSheet visible={visible} title={title} onClose={onClose}>
+      <SheetScroll>
+        <ScrollView>
+          {choices.map(({ value, label, icon }) => (
+            <SheetRow
+              key={label}
+              icon={<Icon name={icon} size={22} color={theme.accent} />}
+              label={label}
+              trailing={value === current && <Icon name="checkmark" size={20} color={theme.accent} />}
+              onPress={() => {
+                onClose();
+                if (value !== current) onChange(value);
+              }}
+            />
+          ))}
+        </ScrollView>
+      </SheetScroll>
+    </BottomSheet>
+  );
+}

@@ -1,0 +1,23 @@
+import { t } from "../foundation/i18n";
+import { Row } from "../settings/Row";
+import { Card } from "../ui/controls/Card";
+import { useInfoPage } from "./infoPage";
+
+export function WelcomeCard() {
+  const { chat, isBusy, show } = useInfoPage();
+  return (
+    <Card padded={false}>
+      <Row
+        icon="happy-outline"
+        tint="#F7971E"
+        label={t("Welcome message")}
+        description={
+          chat.welcome || t("Greet the people who join, with what they should know. Only they see it.")
+        }
+        descriptionLines={chat.welcome ? 2 : undefined}
+        disabled={isBusy}
+        onPress={() => show({ name: "welcome" })}
+      />
+    </Card>
+  );
+}

@@ -1,0 +1,79 @@
+import { useState } from "react";
+import { ScrollView, StyleSheet } from "react-native";
+import { api } from "../foundation/endpoints";
+import { t } from "../foundation/i18n";
+import { LIMITS } from "../model/limits";
+import { Button } from "../ui/Button";
+import { BottomSheet, SheetScroll } from "../ui/Sheet";
+import { ThemedText } from "../ui/Text";
+import { TextField } from "../ui/TextField";
+import { Spacing } from "../ui/theme";
+import { useInfoPage } from "./infoPage";
+
+export function WelcomeSheet() {
+  const { sheet, show } = useInfoPage();
+  return (
+    <BottomSheet visible={sheet?.name === "welcome"} title={t("Welcome message")} onClose={() => show(null)}>
+      <SheetScroll>
+        <ScrollView keyboardShouldPersistTaps="handled" contentContainerStyle={styles.content}>
+          <Welcome />
+        </ScrollView>
+      </SheetScroll>
+    </BottomSheet>
+  );
+}
+
+/** Exists while the sheet is open, so every opening begins with the stored text. */
+function Welcome() {
+  const { chat, isBusy, save, show } = useInfoPage();
+  const stored = chat.welcome ?? "";
+  const [text, setText] = useState(stored);
+
+  const change = (welcome: string | null) => {
+    show(null);
+    void save(
+      () => api.conversations.setWelcome(chat.id, welcome),
+      welcome ? t("Welcome message saved") : t("Welcome message removed"),
+    );
+  };
+  return (
+    <>
+      <TextField
+        accessibilityLabel={t("Welcome message")}
+        placeholder={t("Hi! Here we plan the trip: the dates are pinned at the top.")}
+        multiline
+        maxLength={LIMITS.MAX_WELCOME_CHARS}
+        value={text}
+        onChangeText={setText}
+        style={styles.text}
+      />
+      <ThemedText type="small" secondary>
+        {t("Everyone who joins from now on sees it once, where they joined. Nobody else sees it there.")}
+      </ThemedText>
+      <Button
+        icon="checkmark"
+        title={t("Save")}
+        disabled={isBusy || text.trim() === stored}
+        onPress={() => change(text.trim() || null)}
+      />
+      {stored !== "" && (
+        <Button
+          variant="ghost"
+          title={t("Remove welcome message")}
+          disabled={isBusy}
+          onPress={() => change(null)}
+        />
+      )}
+    </>
+  );
+}
+
+const styles = StyleSheet.create({
+  content: {
+    gap: Spacing.three,
+    paddingBottom: Spacing.three,
+    paddingHorizontal: Spacing.four,
+    paddingTop: Spacing.one,
+  },
+  text: { maxHeight: 200, minHeight: 110, textAlignVertical: "top" },
+});

@@ -1,0 +1,100 @@
+import { memo, useDeferredValue } from "react";
+import { StyleSheet, View } from "react-native";
+import { useAuthStore } from "../auth/authStore";
+import { ChatBackground } from "../settings/ChatBackground";
+import { useChatWallpaper } from "../settings/wallpapers";
+import { getEngine } from "../sync/engineInUse";
+import { KeyboardSpacer } from "../ui/keyboard";
+import { ThemedView } from "../ui/Text";
+import { BottomArea } from "./BottomArea";
+import { ChatHeader } from "./ChatHeader";
+import { ChatMessages } from "./ChatMessages";
+import { EditHistorySheet } from "./EditHistorySheet";
+import { EmptyChat } from "./EmptyChat";
+import { EncryptionBanner } from "./EncryptionBanner";
+import { JumpToNewest } from "./JumpToNewest";
+import { MessageActions } from "./MessageActions";
+import { MessageInfoSheet } from "./MessageInfoSheet";
+import { ChatFactsContext, OpenChatContext, useOpenChat, usePanel } from "./openChat";
+import { PinnedBar } from "./PinnedBar";
+import { ReadMarks } from "./ReadMarks";
+import { ReportSheet } from "./ReportSheet";
+import { ScheduledBar } from "./ScheduledBar";
+import { SendingSheets } from "./SendingSheets";
+import { useBirthdayConfetti } from "./useBirthdayConfetti";
+import { useOpenedChat } from "./useOpenedChat";
+
+interface ChatProps {
+  id: string;
+  /** Where to open, and where to go when it changes. */
+  messageId?: string;
+}
+
+export function Chat({ id, messageId }: ChatProps) {
+  const meId = useAuthStore(({ me }) => me?.id ?? "");
+  const chat = useOpenedChat(id, meId, messageId);
+  const { openChat, facts, pins, timeline } = chat;
+  useBirthdayConfetti(id, facts.otherUser?.birthday);
+  const wallpaper = useChatWallpaper(id);
+  // The sheets are closed at first, and so can wait until the chat has been drawn.
+  const isDrawn = useDeferredValue(true, false);
+
+  const mayUnpin = !facts.isReadOnly && facts.rights.pinMessages;
+  return (
+    <OpenChatContext value={openChat}>
+      <ChatFactsContext value={facts}>
+        <ThemedView style={styles.fill}>
+          <ReadMarks />
+          <ChatHeader />
+          <EncryptionBanner />
+          {pins.length > 0 && (
+            <PinnedBar
+              items={pins}
+              onJump={openChat.jumpToMessage}
+              onUnpin={mayUnpin ? (pinnedId) => getEngine().setPinned(pinnedId, false) : undefined}
+            />
+          )}
+          <View style={styles.fill}>
+            <ChatBackground wallpaper={wallpaper} />
+            {timeline.rows.length > 0 ? (
+              <ChatMessages chat={chat} />
+            ) : (
+              <EmptyChat isLoading={timeline.isLoading} />
+            )}
+            <JumpToNewest />
+          </View>
+          <Foot />
+          {isDrawn && <Sheets />}
+        </ThemedView>
+      </ChatFactsContext>
+    </OpenChatContext>
+  );
+}
+
+// New messages draw the list again, but none of these.
+
+const Foot = memo(function Foot() {
+  return (
+    <>
+      <ScheduledBar />
+      <BottomArea />
+      <KeyboardSpacer />
+    </>
+  );
+});
+
+const Sheets = memo(function Sheets() {
+  const { panels } = useOpenChat();
+  const reportTarget = usePanel((state) => state.reportTarget);
+  return (
+    <>
+      <MessageActions />
+      <EditHistorySheet />
+      <MessageInfoSheet />
+      <SendingSheets />
+      <ReportSheet target={reportTarget} onClose={() => panels.setState({ reportTarget: null })} />
+    </>
+  );
+});
+
+const styles = StyleSheet.create({ fill: { flex: 1 } });

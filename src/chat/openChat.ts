@@ -1,0 +1,123 @@
+import { createContext, useContext } from "react";
+import { type StoreApi, useStore } from "zustand";
+import type { MessageRow } from "../bubbles/messageRow";
+import type { ChatRights } from "../db/chatRights";
+import type { Conversation } from "../db/conversationQueries";
+import type { Message } from "../db/messageQueries";
+import type { ConversationMember, User } from "../db/peopleQueries";
+import type { Mention } from "../model/content";
+import type { ReportTarget } from "./reportTarget";
+
+/** What the pieces of one conversation screen share. It stays the same object while the screen lives. */
+export interface OpenChat {
+  id: string;
+  meId: string;
+  panels: StoreApi<ChatPanels>;
+  /** Those on the screen's page, oldest first. */
+  rows(): readonly MessageRow[];
+  jumpToMessage(messageId: string): void;
+  showNewest(): void;
+  /** The answered message is part of the draft, so it is kept with it. */
+  setReplyTarget(message: Message | null): void;
+  /** The list follows the new message, and the next one answers nothing. */
+  afterOwnSend(): void;
+}
+
+/** What stands open on the screen. A sheet shows while its field is set; only who reads a field is drawn again. */
+export interface ChatPanels {
+  replyTarget: Message | null;
+  editing: { id: string; text: string; mentions: Mention[] } | null;
+  /** The message whose actions are offered, as it was at the long press. */
+  actionRow: MessageRow | null;
+  infoRow: MessageRow | null;
+  forwardRows: readonly Pick<MessageRow, "message">[] | null;
+  /** Message ids; without a set nothing is being selected. */
+  selection: ReadonlySet<string> | null;
+  reportTarget: ReportTarget | null;
+  editHistoryId: string | null;
+  emojiPicker: { mode: "react"; row: MessageRow } | { mode: "quick"; index: number } | null;
+  scheduleTarget: ScheduleTarget | null;
+  /** Waits for the person's answer about changed security codes. */
+  heldSend: HeldSend | null;
+  /** Jumped to a moment ago. */
+  highlightedId: string | null;
+  /** The newest message when the reader went up from there; null at the newest end. */
+  leftNewestAt: string | null;
+}
+
+export type ScheduleTarget = NewSchedule | { mode: "move"; id: string; text: string };
+
+interface NewSchedule {
+  mode: "new";
+  text: string;
+  mentions: Mention[];
+  replyToId: string | null;
+  /** Told to whoever still holds the text. */
+  onClosed(isScheduled: boolean): void;
+}
+
+export interface HeldSend {
+  /** Verified contacts of the chat it goes to, whose codes have changed since. */
+  userIds: readonly string[];
+  answer(goesAhead: boolean): void;
+}
+
+export const NOTHING_OPEN: ChatPanels = {
+  replyTarget: null,
+  editing: null,
+  actionRow: null,
+  infoRow: null,
+  forwardRows: null,
+  selection: null,
+  reportTarget: null,
+  editHistoryId: null,
+  emojiPicker: null,
+  scheduleTarget: null,
+  heldSend: null,
+  highlightedId: null,
+  leftNewestAt: null,
+};
+
+/** Without what changes with every message: whoever reads it is drawn again each time. */
+export type SteadyChat = Omit<
+  Conversation,
+  "lastSeq" | "cursorSeq" | "oldestSeq" | "lastMessageAt" | "myReadSeq" | "updatedAt"
+>;
+/** Without how far each has read. */
+export type SteadyMember = Omit<ConversationMember, "deliveredSeq" | "readSeq">;
+
+/** What the database says of the chat now. */
+export interface ChatFacts {
+  conversation: SteadyChat | undefined;
+  /** Those who left included. */
+  members: readonly SteadyMember[];
+  activeMemberIds: readonly string[];
+  usersById: ReadonlyMap<string, User>;
+  /** In a direct chat. */
+  otherUser: User | undefined;
+  title: string;
+  isGroup: boolean;
+  /** I left, or the other person's account is deleted or blocked. */
+  isReadOnly: boolean;
+  rights: ChatRights;
+}
+
+export const OpenChatContext = createContext<OpenChat | null>(null);
+export const ChatFactsContext = createContext<ChatFacts | null>(null);
+
+export function useOpenChat(): OpenChat {
+  return given(useContext(OpenChatContext));
+}
+
+export function usePanel<Value>(select: (panels: ChatPanels) => Value): Value {
+  return useStore(useOpenChat().panels, select);
+}
+
+export function useChatFacts(): ChatFacts {
+  return given(useContext(ChatFactsContext));
+}
+
+function given<Value>(value: Value | null): Value {
+  if (!value) throw new Error("Only inside an open chat");
+  return value;
+}

@@ -1,0 +1,104 @@
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { type Device, startService } from "../../service/testing/people";
+import { db } from "../db/connection";
+import { getConversation } from "../db/conversationQueries";
+import { ApiError, setApiToken } from "../foundation/api";
+import { api } from "../foundation/endpoints";
+import type { OrganizeRequest } from "../model/conversations";
+import { startEngine, stopEngine } from "../sync/connection";
+import { clearChat } from "./clearChat";
+import { organizeChat } from "./organizeChat";
+
+let service: Awaited<ReturnType<typeof startService>>;
+let ana: Awaited<ReturnType<typeof api.auth.login>>;
+let ben: Device;
+let chat: string;
+
+beforeAll(async () => {
+  service = await startService();
+  [, ben] = await service.join("ana", "ben");
+  const device = { platform: "android" as const, name: "Phone", appVersion: "1.7.0" };
+  ana = await api.auth.login({ username: "ana", password: "password", device });
+});
+
+beforeEach(async () => {
+  chat = (await ben.api.conversations.createGroup({ name: "Trip", memberIds: [ana.user.id] })).id;
+  setApiToken(ana.token);
+  startEngine({ token: ana.token, meId: ana.user.id });
+  await expect.poll(() => getConversation(db, chat)).toBeDefined();
+});
+
+afterAll(async () => {
+  stopEngine();
+  await service.close();
+});
+
+/** Which marks the chat has on this phone. */
+function marks() {
+  const { pinnedAt, archivedAt, favoriteAt, markedUnread } = getConversation(db, chat)!;
+  return Object.entries({
+    pinned: pinnedAt,
+    archived: archivedAt,
+    favorite: favoriteAt,
+    unread: markedUnread,
+  })
+    .filter(([, isSet]) => isSet)
+    .map(([mark]) => mark);
+}
+
+const organize = (change: OrganizeRequest) => organizeChat(chat, change, ana.user.id);
+
+/** The service refuses the next change, once the answer is called. */
+function refuseNext() {
+  let refuse = () => {};
+  vi.spyOn(api.conversations, "organize").mockImplementationOnce(
+    () =>
+      new Promise((_, reject) => {
+        refuse = () => reject(new ApiError(0, "network", "Could not reach the server"));
+      }),
+  );
+  return () => refuse();
+}
+
+test.each<[OrganizeRequest, OrganizeRequest, string[]]>([
+  [{ pinned: true }, { archived: true }, ["archived"]],
+  [{ archived: true }, { favorite: true }, ["favorite"]],
+  [{ favorite: true }, { favorite: false }, []],
+  [{ unread: true }, { pinned: true }, ["pinned"]],
+])("%j, refused late, leaves %j alone", async (refused, accepted, left) => {
+  const refuse = refuseNext();
+  const late = organize(refused);
+  await organize(accepted);
+  refuse();
+  await expect(late).rejects.toThrow("Could not reach the server");
+  expect(marks()).toEqual(left);
+});
+
+test("what was there before comes back, also when two changes are refused", async () => {
+  await organize({ pinned: true });
+  const refusals = [refuseNext(), refuseNext()];
+  const changes = [organize({ archived: true }), organize({ pinned: true })];
+  expect(marks()).toEqual(["pinned"]);
+  for (const refuse of refusals) refuse();
+  await Promise.allSettled(changes);
+  expect(marks()).toEqual(["pinned"]);
+});
+
+test("an unpinned chat that was archived meanwhile does not get its pin back", async () => {
+  await organize({ pinned: true });
+  const refuse = refuseNext();
+  const late = organize({ pinned: false });
+  await organize({ archived: true });
+  refuse();
+  await expect(late).rejects.toThrow();
+  expect(marks()).toEqual(["archived"]);
+});
+
+test("clearing reaches everything that was ever in the chat, and not what comes next", async () => {
+  ben.say(chat, "Old");
+  const lastSeq = () => getConversation(db, chat)?.lastSeq ?? 0;
+  const old = lastSeq() + 1;
+  await expect.poll(lastSeq).toBeGreaterThanOrEqual(old);
+  await clearChat(chat, ana.user.id, true);
+  expect(getConversation(db, chat)).toMatchObject({ clearedSeq: lastSeq(), removedSeq: lastSeq() });
+});

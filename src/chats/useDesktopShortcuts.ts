@@ -1,0 +1,2 @@
+/** Phones have no keyboard to speak of. */
+export function useDesktopShortcuts(_chatIds: string[] | null) {}

@@ -1,0 +1,50 @@
+import { readAtMost } from "../foundation/readAtMost";
+import { uuidv7 } from "../model/ids";
+import { fileStore } from "../platform/fileStore";
+import { prepareDownloadedImage } from "./prepareImage";
+import { dropTemp, stageForUpload } from "./staging";
+
+export const PREVIEW_IMAGE_MAX_EDGE = 800;
+const MAX_DOWNLOAD_BYTES = 8 * 1024 * 1024;
+const TIMEOUT_MS = 10_000;
+
+/** A picture on its way to become an attachment. */
+export interface StagedImage {
+  placeholderId: string;
+  /** A staged reference. */
+  uri: string;
+  mime: "image/jpeg";
+  width: number;
+  height: number;
+}
+
+/** The picture of a linked page, small and ready for its upload. Null when it cannot be had; it never fails. */
+export async function stagePreviewImage(address: string): Promise<StagedImage | null> {
+  const placeholderId = uuidv7();
+  const downloaded = `cache/preview-${placeholderId}`;
+  try {
+    await download(address, downloaded);
+    const prepared = await prepareDownloadedImage(downloaded, PREVIEW_IMAGE_MAX_EDGE);
+    const { mime, width, height } = prepared;
+    try {
+      return { placeholderId, uri: stageForUpload(prepared.uri, placeholderId), mime, width, height };
+    } finally {
+      dropTemp(prepared.uri);
+    }
+  } catch {
+    return null;
+  } finally {
+    dropTemp(downloaded);
+  }
+}
+
+/** Without the person's token: the address leads anywhere. */
+async function download(address: string, place: string) {
+  const answer = await fetch(address, { signal: AbortSignal.timeout(TIMEOUT_MS) });
+  if (!answer.ok) throw new Error(`HTTP ${answer.status}`);
+  const picture = await readAtMost(answer, MAX_DOWNLOAD_BYTES + 1);
+  if (picture.length > MAX_DOWNLOAD_BYTES) throw new Error("Too large a picture");
+  const file = await fileStore.write(place);
+  await file.append(picture);
+  await file.finish();
+}

@@ -1,0 +1,91 @@
+import { router } from "expo-router";
+import { StyleSheet, View } from "react-native";
+import { t } from "../foundation/i18n";
+import { isBuilt } from "../shell/comingScreens";
+import { Icon, type IconName } from "../ui/Icon";
+import { PressableScale } from "../ui/PressableScale";
+import { ThemedText } from "../ui/Text";
+import { Radius, Spacing, useTheme } from "../ui/theme";
+import { GROUP_KINDS, type GroupKind } from "./groupKinds";
+
+interface NewChatMenuProps {
+  isBusy: boolean;
+  onKind: (kind: GroupKind) => void;
+  /** The chat with oneself. */
+  onNotes: () => void;
+}
+
+export function NewChatMenu({ isBusy, onKind, onNotes }: NewChatMenuProps) {
+  return (
+    <View style={styles.menu}>
+      {(Object.keys(GROUP_KINDS) as GroupKind[]).map((kind) => {
+        const { icon, title, subtitle } = GROUP_KINDS[kind];
+        return (
+          <Row key={kind} icon={icon} title={t(title)} text={t(subtitle)} onPress={() => onKind(kind)} />
+        );
+      })}
+      <Row
+        icon="bookmark"
+        title={t("Note to self")}
+        text={t("Notes, links and files just for you")}
+        disabled={isBusy}
+        onPress={onNotes}
+      />
+      {isBuilt("broadcast/index") && (
+        <Row
+          icon="megaphone"
+          title={t("Broadcast lists")}
+          text={t("One message to many people, each in their own chat")}
+          onPress={() => router.push("/broadcast")}
+        />
+      )}
+    </View>
+  );
+}
+
+interface RowProps {
+  icon: IconName;
+  title: string;
+  text: string;
+  disabled?: boolean;
+  onPress: () => void;
+}
+
+function Row({ icon, title, text, disabled, onPress }: RowProps) {
+  const theme = useTheme();
+  return (
+    <PressableScale
+      accessibilityRole="button"
+      disabled={disabled}
+      onPress={onPress}
+      scaleTo={0.985}
+      style={styles.row}
+    >
+      <View style={[styles.tile, { backgroundColor: theme.accentSoft }]}>
+        <Icon name={icon} size={22} color={theme.accent} />
+      </View>
+      <View style={styles.words}>
+        <ThemedText type="bodyStrong">{title}</ThemedText>
+        <ThemedText type="small" secondary>
+          {text}
+        </ThemedText>
+      </View>
+      <Icon name="chevron-forward" size={18} color={theme.textTertiary} />
+    </PressableScale>
+  );
+}
+
+const styles = StyleSheet.create({
+  menu: { paddingBottom: Spacing.two },
+  row: {
+    alignItems: "center",
+    borderRadius: Radius.md,
+    flexDirection: "row",
+    gap: 12,
+    marginHorizontal: Spacing.two,
+    paddingHorizontal: Spacing.two,
+    paddingVertical: 9,
+  },
+  tile: { alignItems: "center", borderRadius: 22, height: 44, justifyContent: "center", width: 44 },
+  words: { flex: 1 },
+});

@@ -1,0 +1,67 @@
+import { StyleSheet, View } from "react-native";
+import Animated, { FadeIn, ZoomIn, ZoomOut } from "react-native-reanimated";
+import type { User } from "../db/peopleQueries";
+import { ROW_FOCUS } from "../platform/RowKeys";
+import { statusLine } from "../settings/status";
+import { Avatar } from "../ui/Avatar";
+import { Icon } from "../ui/Icon";
+import { PressableScale } from "../ui/PressableScale";
+import { ThemedText } from "../ui/Text";
+import { Radius, Spacing, useTheme } from "../ui/theme";
+
+interface PersonRowProps {
+  user: User;
+  /** Null where a tap does something at once. */
+  isPicked: boolean | null;
+  disabled: boolean;
+  onPress: () => void;
+}
+
+export function PersonRow({ user, isPicked, disabled, onPress }: PersonRowProps) {
+  const theme = useTheme();
+  return (
+    <Animated.View entering={FadeIn.duration(160)}>
+      <PressableScale
+        accessibilityRole="button"
+        accessibilityState={{ selected: isPicked ?? undefined }}
+        aria-pressed={isPicked ?? undefined}
+        {...ROW_FOCUS}
+        disabled={disabled}
+        onPress={onPress}
+        scaleTo={0.985}
+        style={styles.row}
+      >
+        <Avatar id={user.id} name={user.displayName} size={44} avatarBlobId={user.avatarBlobId} />
+        <View style={styles.words}>
+          <ThemedText type="bodyStrong" numberOfLines={1}>
+            {user.displayName}
+          </ThemedText>
+          <ThemedText type="small" secondary numberOfLines={1}>
+            {statusLine(user) ?? `@${user.username}`}
+          </ThemedText>
+        </View>
+        {isPicked === null && <Icon name="chevron-forward" size={18} color={theme.textTertiary} />}
+        {isPicked === false && <Icon name="ellipse-outline" size={24} color={theme.textTertiary} />}
+        {isPicked && (
+          <Animated.View entering={ZoomIn.springify().damping(14)} exiting={ZoomOut.duration(120)}>
+            <Icon name="checkmark-circle" size={24} color={theme.accent} />
+          </Animated.View>
+        )}
+      </PressableScale>
+    </Animated.View>
+  );
+}
+
+const styles = StyleSheet.create({
+  row: {
+    alignItems: "center",
+    borderRadius: Radius.md,
+    flexDirection: "row",
+    gap: 12,
+    marginHorizontal: Spacing.two,
+    outlineOffset: -2,
+    paddingHorizontal: Spacing.two,
+    paddingVertical: 9,
+  },
+  words: { flex: 1, minWidth: 0 },
+});

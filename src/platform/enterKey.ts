@@ -1,0 +1,1 @@
+export {}; // phones press what has the focus by themselves

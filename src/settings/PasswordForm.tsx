@@ -1,0 +1,89 @@
+import { type ComponentRef, useRef, useState } from "react";
+import { StyleSheet, type TextInput, View } from "react-native";
+import Animated, { FadeInUp, FadeOutUp } from "react-native-reanimated";
+import { GOES_ON, SENDS } from "../auth/FormParts";
+import { api } from "../foundation/endpoints";
+import { errorMessage } from "../foundation/errorMessage";
+import { t } from "../foundation/i18n";
+import { LIMITS } from "../model/limits";
+import { tell } from "../ui/ask";
+import { Button } from "../ui/Button";
+import { TextField } from "../ui/TextField";
+import { Spacing } from "../ui/theme";
+import { toast } from "../ui/toast";
+
+export function PasswordForm({ onClose }: { onClose: () => void }) {
+  const [current, setCurrent] = useState("");
+  const [next, setNext] = useState("");
+  const [isSaving, setSaving] = useState(false);
+  const nextField = useRef<ComponentRef<typeof TextInput>>(null);
+
+  const save = async () => {
+    if (!current || !next || isSaving) return;
+    if (next.length < LIMITS.MIN_PASSWORD_CHARS) {
+      const { MIN_PASSWORD_CHARS } = LIMITS;
+      void tell(
+        t("Password too short"),
+        t("Use at least {MIN_PASSWORD_CHARS} characters.", { MIN_PASSWORD_CHARS }),
+      );
+      return;
+    }
+    setSaving(true);
+    try {
+      await api.me.changePassword({ currentPassword: current, newPassword: next });
+      onClose();
+      toast(t("Password updated · other devices signed out"), "success");
+    } catch (error) {
+      void tell(t("Could not change password"), errorMessage(error));
+    } finally {
+      setSaving(false);
+    }
+  };
+
+  return (
+    <Animated.View entering={FadeInUp.duration(200)} exiting={FadeOutUp.duration(150)} style={styles.form}>
+      <TextField
+        autoFocus
+        label={t("Current password")}
+        icon="lock-closed-outline"
+        value={current}
+        onChangeText={setCurrent}
+        secureTextEntry
+        autoCapitalize="none"
+        autoComplete="current-password"
+        textContentType="password"
+        {...GOES_ON}
+        onSubmitEditing={() => nextField.current?.focus()}
+      />
+      <TextField
+        ref={nextField}
+        label={t("New password")}
+        icon="key-outline"
+        value={next}
+        onChangeText={setNext}
+        secureTextEntry
+        autoCapitalize="none"
+        autoComplete="new-password"
+        textContentType="newPassword"
+        {...SENDS}
+        onSubmitEditing={save}
+      />
+      <View style={styles.buttons}>
+        <Button title={t("Cancel")} variant="ghost" onPress={onClose} style={styles.button} />
+        <Button
+          title={t("Update password")}
+          loading={isSaving}
+          disabled={!current || !next}
+          onPress={save}
+          style={styles.button}
+        />
+      </View>
+    </Animated.View>
+  );
+}
+
+const styles = StyleSheet.create({
+  form: { gap: Spacing.three, padding: Spacing.three },
+  button: { paddingHorizontal: Spacing.three },
+  buttons: { flexDirection: "row", flexWrap: "wrap", gap: Spacing.two, justifyContent: "flex-end" },
+});

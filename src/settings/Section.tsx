@@ -1,0 +1,38 @@
+import { Children, Fragment, type ReactNode } from "react";
+import { StyleSheet, View } from "react-native";
+import { Card } from "../ui/controls/Card";
+import { Divider } from "../ui/controls/Divider";
+import { ThemedText } from "../ui/Text";
+import { Spacing } from "../ui/theme";
+import { ROW_TEXT_START } from "./Row";
+
+/** A card of rows under its label. */
+export function Section({ label, children }: { label: string; children: ReactNode }) {
+  return (
+    <View style={styles.section}>
+      <ThemedText type="caption" secondary accessibilityRole="header" style={styles.label}>
+        {label}
+      </ThemedText>
+      <RowCard>{children}</RowCard>
+    </View>
+  );
+}
+
+export function RowCard({ children }: { children: ReactNode }) {
+  return (
+    <Card padded={false}>
+      {Children.toArray(children).map((row, index) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: rows never change places
+        <Fragment key={index}>
+          {index > 0 && <Divider inset={ROW_TEXT_START} />}
+          {row}
+        </Fragment>
+      ))}
+    </Card>
+  );
+}
+
+const styles = StyleSheet.create({
+  section: { gap: Spacing.two },
+  label: { marginLeft: Spacing.one },
+});

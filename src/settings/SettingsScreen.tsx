@@ -1,0 +1,41 @@
+import { StyleSheet, View } from "react-native";
+import { getDeviceInfo } from "../auth/deviceInfo";
+import { t } from "../foundation/i18n";
+import { APP_ENV, apiUrl } from "../foundation/serverAddress";
+import { Button } from "../ui/Button";
+import { Screen } from "../ui/Screen";
+import { ThemedText } from "../ui/Text";
+import { AccountSection } from "./AccountSection";
+import { DisplayNameField } from "./DisplayNameField";
+import { InviteCard } from "./InviteCard";
+import { ProfileCard } from "./ProfileCard";
+import { Row } from "./Row";
+import { Section } from "./Section";
+import { confirmLogout } from "./signOut";
+
+export function SettingsScreen() {
+  const { name, appVersion } = getDeviceInfo();
+  return (
+    <Screen scroll tab>
+      <ThemedText type="display" accessibilityRole="header">
+        {t("Settings")}
+      </ThemedText>
+      <ProfileCard />
+      <DisplayNameField />
+      <InviteCard />
+      <AccountSection />
+      <Section label={t("THIS DEVICE")}>
+        <Row
+          icon="phone-portrait-outline"
+          tint="#8A93AD"
+          label={[name, `v${appVersion}`, APP_ENV].join(" · ")}
+          description={apiUrl()}
+        />
+      </Section>
+      <View style={styles.gap} />
+      <Button title={t("Sign out")} variant="danger" icon="log-out-outline" onPress={confirmLogout} />
+    </Screen>
+  );
+}
+
+const styles = StyleSheet.create({ gap: { flexGrow: 1 } });

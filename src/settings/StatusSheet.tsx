@@ -1,0 +1,169 @@
+import { useState } from "react";
+import { ScrollView, StyleSheet, View } from "react-native";
+import { useAuthStore } from "../auth/authStore";
+import { updateMe } from "../auth/updateMe";
+import { errorMessage } from "../foundation/errorMessage";
+import { t } from "../foundation/i18n";
+import type { UserStatus } from "../model/account";
+import { LIMITS } from "../model/limits";
+import { tell } from "../ui/ask";
+import { Button } from "../ui/Button";
+import { choiceProps } from "../ui/choice";
+import { PressableScale } from "../ui/PressableScale";
+import { BottomSheet, SheetScroll } from "../ui/Sheet";
+import { ThemedText } from "../ui/Text";
+import { TextField } from "../ui/TextField";
+import { Fonts, Radius, Spacing, useTheme } from "../ui/theme";
+import { toast } from "../ui/toast";
+import { nextEmoji } from "./emojiField";
+import { STATUS_DURATIONS, STATUS_PRESETS, type StatusDuration, statusExpiry } from "./status";
+
+interface StatusSheetProps {
+  visible: boolean;
+  onClose: () => void;
+}
+
+/** Sets or clears what others see beside the user's name. */
+export function StatusSheet({ visible, onClose }: StatusSheetProps) {
+  const status = useAuthStore(({ me }) => me?.status ?? null);
+  const [duration, setDuration] = useState<StatusDuration>("today");
+  return (
+    <BottomSheet visible={visible} title={t("Your status")} onClose={onClose}>
+      <SheetScroll>
+        <ScrollView keyboardShouldPersistTaps="handled" contentContainerStyle={styles.content}>
+          <StatusForm
+            // Another device may change it meanwhile.
+            key={JSON.stringify(status)}
+            status={status}
+            duration={duration}
+            onDuration={setDuration}
+            onSaved={onClose}
+          />
+        </ScrollView>
+      </SheetScroll>
+    </BottomSheet>
+  );
+}
+
+interface StatusFormProps {
+  status: UserStatus | null;
+  duration: StatusDuration;
+  onDuration: (duration: StatusDuration) => void;
+  onSaved: () => void;
+}
+
+function StatusForm({ status, duration, onDuration, onSaved }: StatusFormProps) {
+  const [emoji, setEmoji] = useState(status?.emoji ?? "");
+  const [text, setText] = useState(status?.text ?? "");
+  const [isBusy, setBusy] = useState(false);
+
+  const save = async (next: Pick<UserStatus, "emoji" | "text"> | null) => {
+    setBusy(true);
+    const endsAt = statusExpiry(duration);
+    const expiresAt = endsAt === null ? null : new Date(endsAt).toISOString();
+    try {
+      await updateMe({
+        status: next && { ...next, expiresAt },
+      });
+      toast(next ? t("Status set") : t("Status cleared"), "success");
+      onSaved();
+    } catch (error) {
+      void tell(t("Could not save the status"), errorMessage(error));
+    } finally {
+      setBusy(false);
+    }
+  };
+  const given = { emoji: emoji.trim() || null, text: text.trim() };
+  return (
+    <>
+      <View style={styles.fields}>
+        <View style={styles.emoji}>
+          <TextField
+            accessibilityLabel={t("Status emoji")}
+            placeholder="🙂"
+            value={emoji}
+            onChangeText={(typed) => setEmoji(nextEmoji(emoji, typed))}
+            style={styles.centered}
+          />
+        </View>
+        <View style={styles.text}>
+          <TextField
+            accessibilityLabel={t("Status text")}
+            placeholder={t("What are you up to?")}
+            value={text}
+            onChangeText={setText}
+            maxLength={LIMITS.MAX_STATUS_TEXT_CHARS}
+          />
+        </View>
+      </View>
+      <View style={styles.chips}>
+        {STATUS_PRESETS.map((preset) => (
+          <Chip
+            key={preset.emoji}
+            label={`${preset.emoji} ${t(preset.text)}`}
+            isChosen={t(preset.text) === text}
+            onPress={() => {
+              setEmoji(preset.emoji);
+              setText(t(preset.text));
+            }}
+          />
+        ))}
+      </View>
+      <ThemedText type="caption" secondary accessibilityRole="header">
+        {t("CLEAR AFTER")}
+      </ThemedText>
+      <View style={styles.chips}>
+        {STATUS_DURATIONS.map(({ key, label }) => (
+          <Chip key={key} label={t(label)} isChosen={key === duration} onPress={() => onDuration(key)} />
+        ))}
+      </View>
+      <Button
+        title={t("Save status")}
+        icon="checkmark"
+        loading={isBusy}
+        disabled={!given.emoji && !given.text}
+        onPress={() => save(given)}
+      />
+      {status && (
+        <Button title={t("Clear status")} variant="ghost" disabled={isBusy} onPress={() => save(null)} />
+      )}
+    </>
+  );
+}
+
+interface ChipProps {
+  label: string;
+  isChosen: boolean;
+  onPress: () => void;
+}
+
+function Chip({ label, isChosen, onPress }: ChipProps) {
+  const theme = useTheme();
+  return (
+    <PressableScale
+      {...choiceProps(isChosen)}
+      haptic="selection"
+      hitSlop={{ top: 4, bottom: 4 }}
+      onPress={onPress}
+      style={[styles.chip, { backgroundColor: isChosen ? theme.accentSoft : theme.surface }]}
+    >
+      <ThemedText style={[styles.label, isChosen && { color: theme.accent }]}>{label}</ThemedText>
+    </PressableScale>
+  );
+}
+
+const styles = StyleSheet.create({
+  content: {
+    gap: Spacing.three,
+    paddingBottom: Spacing.two,
+    paddingHorizontal: Spacing.four,
+    paddingTop: Spacing.one,
+  },
+  fields: { flexDirection: "row", gap: Spacing.two },
+  emoji: { width: 72 },
+  text: { flex: 1 },
+  centered: { textAlign: "center" },
+  chips: { flexDirection: "row", flexWrap: "wrap", gap: Spacing.two },
+  chip: { borderRadius: Radius.pill, justifyContent: "center", minHeight: 36, paddingHorizontal: 14 },
+  label: { fontFamily: Fonts.medium, fontSize: 14 },
+});

@@ -1,0 +1,38 @@
+import { useAuthStore } from "../auth/authStore";
+import { isRestoreDue } from "../auth/keyMarkers";
+import { mustWipe } from "../auth/localData";
+import { within } from "../auth/within";
+import { db } from "../db/connection";
+import { usePrefsStore } from "../foundation/prefs";
+import { useConnectionStore } from "../sync/connectionStore";
+import { useDraftStore } from "../sync/drafts";
+
+/** The rest of the app comes then in any case. */
+const LONGEST_DRAWING_MS = 5000;
+
+let endDrawing: () => void;
+const chatsDrawn = new Promise<void>((resolve) => {
+  endDrawing = resolve;
+});
+
+/**
+ * Half of the app's code works for the account, and a page would load it before anything is seen. The list of chats
+ * only reads the database: for somebody who comes back it is drawn first. Answers when that is done, or null where
+ * another page is asked for or the account has something to settle before its chats may be seen.
+ */
+export function openChatsFirst(): Promise<void> | null {
+  const auth = useAuthStore.getState();
+  const isList = ["/", "/chats"].includes(window.location.pathname);
+  if (!isList || auth.status !== "signedIn" || !auth.me || !auth.deviceId || mustWipe(db, auth)) return null;
+  if (isRestoreDue({ userId: auth.me.id, deviceId: auth.deviceId })) return null;
+
+  usePrefsStore.getState().hydrate(db);
+  useDraftStore.getState().hydrate(db);
+  useConnectionStore.getState().setState("connecting");
+  return within(LONGEST_DRAWING_MS, chatsDrawn);
+}
+
+/** The rows follow in the frame after their list. */
+export function noteChatsDrawn() {
+  requestAnimationFrame(() => requestAnimationFrame(endDrawing));
+}

@@ -1,0 +1,149 @@
+import { listMessages, listPins, type MessageEntry } from "../../../db/messageQueries";
+import { uuidv7 } from "../../../model/ids";
+import type { OutgoingMessage } from "../../sending";
+import type { App } from "./App";
+import type { Phone } from "./Phone";
+import type { World } from "./World";
+
+/** With how often each comes. */
+export const OPERATIONS = { send: 6, reply: 2, upload: 2, edit: 3, delete: 1, react: 4, pin: 1, read: 3 };
+type Operation = keyof typeof OPERATIONS;
+
+const EMOJIS = ["👍", "❤️", "😂"];
+const MESSAGES_ON_SCREEN = 20;
+
+/** What somebody did last, and how often the service had gone back by then. */
+export interface Deed {
+  /** Null once two phones of one person had a hand in it: nobody can say whose deed reaches the service last. */
+  phone: Phone | null;
+  /** Null when the app died of it: it may be stored or not. */
+  result: string | null;
+  restores: number;
+}
+
+/** Three people at their phones. They note what they did, so that it can be compared with what became of it. */
+export class People {
+  /** What each message says. */
+  readonly texts = new Map<string, Deed>();
+  readonly deletions = new Map<string, Deed>();
+  /** By message, person and emoji: "set" or "unset". */
+  readonly reactions = new Map<string, Deed>();
+  private written = 0;
+
+  constructor(private readonly world: World) {}
+
+  act() {
+    const { chance, phones } = this.world;
+    const phone = chance.pick(phones);
+    const { app } = phone;
+    if (!app) return;
+    const chat = chance.pick(this.world.chatsOf(phone));
+    const operation = chance.pickWeighted(OPERATIONS);
+    const entry = this.choose(operation, phone, app, chat);
+    try {
+      const done = this.perform(operation, phone, app, chat, entry);
+      if (done) this.world.note(operation, `${phone.name}: ${operation} ${done}`);
+    } catch (error) {
+      if (phone.app === app) throw error; // else it died of this
+      if (entry) this.doubt(entry.message.id);
+    }
+  }
+
+  private choose(operation: Operation, { userId }: Phone, { db }: App, chat: string): MessageEntry | null {
+    const isOwnOnly = operation === "edit" || operation === "delete";
+    const choice = listMessages(db, chat, { limit: MESSAGES_ON_SCREEN }).filter(
+      ({ message: { kind, deletedAt, senderId } }) =>
+        kind !== "system" && deletedAt === null && (!isOwnOnly || senderId === userId),
+    );
+    return choice.length > 0 ? this.world.chance.pick(choice) : null;
+  }
+
+  /** Tells what was done, or nothing when there was nothing to do. */
+  private perform(
+    operation: Operation,
+    phone: Phone,
+    app: App,
+    chat: string,
+    entry: MessageEntry | null,
+  ): string | undefined {
+    const { engine, db } = app;
+    switch (operation) {
+      case "send":
+        return this.write(phone, app, chat);
+      case "upload":
+        return this.sendPicture(phone, app, chat);
+      case "read":
+        engine.markRead(chat);
+        return chat;
+    }
+    if (!entry) return;
+    const { id, kind, content } = entry.message;
+    switch (operation) {
+      case "reply":
+        return this.write(phone, app, chat, id);
+      case "edit": {
+        const text = this.newText();
+        if (!engine.editMessage(id, { ...content, [kind === "image" ? "caption" : "text"]: text })) return;
+        this.note(this.texts, id, phone, text);
+        return `${id} to ${text}`;
+      }
+      case "delete":
+        engine.deleteMessage(id);
+        this.note(this.deletions, id, phone, "deleted");
+        return id;
+      case "react": {
+        const emoji = this.world.chance.pick(EMOJIS);
+        const isSet = entry.reactions.some((one) => one.emoji === emoji && one.userId === phone.userId);
+        engine.toggleReaction(id, emoji);
+        this.note(this.reactions, `${id} ${phone.userId} ${emoji}`, phone, isSet ? "unset" : "set");
+        return `${isSet ? "without" : "with"} ${emoji} ${id}`;
+      }
+      case "pin":
+        engine.setPinned(id, !listPins(db, chat).some(({ message }) => message.id === id));
+        return id;
+    }
+  }
+
+  private write(phone: Phone, { engine }: App, conversationId: string, replyToId: string | null = null) {
+    const text = this.newText();
+    const content = { type: "text", text };
+    return this.send(phone, engine, text, { conversationId, kind: "text", content, replyToId });
+  }
+
+  private sendPicture(phone: Phone, { engine }: App, conversationId: string) {
+    const caption = this.newText();
+    const attachments = Array.from({ length: 1 + this.world.chance.below(2) }, () => {
+      const placeholderId = uuidv7();
+      const uri = `outbox/${placeholderId}`;
+      phone.files.set(uri, new TextEncoder().encode(caption));
+      return { placeholderId, upload: { uri, mime: "image/jpeg", purpose: "attachment" as const } };
+    });
+    const pictures = attachments.map(({ placeholderId, upload: { uri, mime } }) => ({
+      ...{ blobId: placeholderId, mime, size: 0, localUri: uri },
+    }));
+    const content = { type: "image", attachments: pictures, caption };
+    return this.send(phone, engine, caption, { conversationId, kind: "image", content, attachments });
+  }
+
+  private send(phone: Phone, engine: App["engine"], text: string, message: OutgoingMessage) {
+    const id = engine.sendMessage(message);
+    this.note(this.texts, id, phone, text);
+    return `${id} ${text}`;
+  }
+
+  private newText() {
+    return `text ${++this.written}`;
+  }
+
+  private note(deeds: Map<string, Deed>, key: string, phone: Phone, result: string) {
+    const before = deeds.get(key);
+    const isAlone = before === undefined || before.phone === phone;
+    deeds.set(key, { phone: isAlone ? phone : null, result, restores: this.world.restores });
+  }
+
+  private doubt(messageId: string) {
+    for (const deeds of [this.texts, this.deletions, this.reactions]) {
+      for (const [key, deed] of deeds) if (key.startsWith(messageId)) deed.result = null;
+    }
+  }
+}

@@ -1,0 +1,77 @@
+import { eq, lt } from "drizzle-orm";
+import { conversations, messages } from "../../../db/schema/chats";
+import { outbox, pendingUploads } from "../../../db/schema/queues";
+import { NEVER_RETRY_AT } from "../../uploads";
+import type { Phone } from "./Phone";
+import type { Setting } from "./Setting";
+import type { World } from "./World";
+
+const STEP_MS = 5000;
+const PATIENCE_MS = 40 * 60_000;
+/** A key that never came is asked for again at the first connection after ten minutes. */
+const CONNECTED_MS = 11 * 60_000;
+
+/** Ends the bad days and waits until everything has come to rest. Answers what never did. */
+export async function comeToRest(world: World): Promise<string[]> {
+  await world.endBadDays();
+  let unrest: string[] = [];
+  for (let waited = 0; waited < PATIENCE_MS; waited += STEP_MS) {
+    if (waited % CONNECTED_MS === 0) for (const { app } of world.phones) app?.line.cut(0);
+    await world.setting.clock.advance(STEP_MS);
+    unrest = world.phones.flatMap((phone) => unrestOf(world, phone).map((what) => `${phone.name}: ${what}`));
+    if (unrest.length === 0) break;
+  }
+  return unrest;
+}
+
+/** As when people scroll up in every chat until nothing more comes. */
+export async function pageInHistory(world: World) {
+  for (const phone of world.phones) {
+    for (const chat of world.chatsOf(phone)) {
+      // A page that got lost is asked for again.
+      const nextPage = () => phone.app!.engine.loadOlderHistory(chat).catch(() => true);
+      while (await outcomeOf(nextPage(), world.setting.clock));
+    }
+  }
+}
+
+export async function outcomeOf<Result>(work: Promise<Result>, clock: Setting["clock"]): Promise<Result> {
+  let isDone = false;
+  work.finally(() => {
+    isDone = true;
+  });
+  while (!isDone) await clock.advance(100);
+  return work;
+}
+
+function unrestOf(world: World, phone: Phone): string[] {
+  if (!phone.app) return ["the app doesn't run"];
+  const { db, engine, line } = phone.app;
+  const unrest: string[] = [];
+  if (engine.state !== "synced") unrest.push(`the engine is ${engine.state}`);
+  if (line.sockets.size === 0) unrest.push("the connection is dead"); // which may not show yet
+  for (const { op, payload, lastError } of db.select().from(outbox).all()) {
+    unrest.push(`${op} waits after "${lastError}": ${JSON.stringify(payload)}`);
+  }
+  const isOnItsWay = lt(pendingUploads.nextAttemptAt, NEVER_RETRY_AT);
+  for (const { messageId, lastError } of db.select().from(pendingUploads).where(isOnItsWay).all()) {
+    unrest.push(`an upload of ${messageId} waits after "${lastError}"`);
+  }
+  for (const { id, cursorSeq } of db.select().from(conversations).all()) {
+    const lastSeq = lastSeqOf(world, id);
+    if (cursorSeq !== lastSeq) unrest.push(`${id} stands at ${cursorSeq} of ${lastSeq}`);
+  }
+  for (const { id } of db.select().from(messages).where(eq(messages.undecryptable, true)).all()) {
+    if (isKnown(world, id)) unrest.push(`${id} can't be read`);
+  }
+  return unrest;
+}
+
+function isKnown({ setting }: World, messageId: string): boolean {
+  return setting.host.store.first("select 1 from messages where id = ?", messageId) !== undefined;
+}
+
+function lastSeqOf({ setting }: World, chat: string): number | undefined {
+  type Row = { last_seq: number };
+  return setting.host.store.first<Row>("select last_seq from conversations where id = ?", chat)?.last_seq;
+}

@@ -1,0 +1,62 @@
+import { execFile } from "node:child_process";
+import { join } from "node:path";
+import { promisify } from "node:util";
+import { afterAll, expect, test } from "vitest";
+import { setApiUrl } from "../foundation/serverAddress";
+import { uuidv7 } from "../model/ids";
+import type { SyncDependencies } from "./dependencies";
+import { FastClock } from "./testing/worlds/overSockets/FastClock";
+import { SocketHost } from "./testing/worlds/overSockets/SocketHost";
+import { SocketNetwork } from "./testing/worlds/overSockets/SocketNetwork";
+import { SeededRandom } from "./testing/worlds/SeededRandom";
+import { World } from "./testing/worlds/World";
+import { WorldRunner } from "./testing/worlds/WorldRunner";
+
+const MINUTE_MS = 60_000;
+/** Everything takes its time there. */
+const SOCKET_STEPS = 30;
+const runner = new WorldRunner();
+afterAll(() => runner.close());
+
+test("a thousand random worlds come out well", { timeout: 10 * MINUTE_MS }, async () => {
+  const args = ["scripts/run.mjs", "src/sync/testing/worlds/soak.ts", "1000", "1"];
+  const { stdout } = await promisify(execFile)(process.execPath, args).catch((failed) => failed);
+  console.log(stdout);
+  expect(stdout).toMatch(/1000 worlds from seed 1 .* 0 failed/);
+  expect(stdout).not.toContain("Never came up");
+});
+
+test.each<[string, (dependencies: SyncDependencies) => Partial<SyncDependencies>]>([
+  [
+    "a message gets a new id each time it is sent",
+    ({ seal }) => ({
+      seal: async (frame) => {
+        const sealed = (await seal?.(frame)) ?? frame;
+        return sealed.type === "message.send" ? { ...sealed, id: uuidv7() } : sealed;
+      },
+    }),
+  ],
+  [
+    "history comes without reactions",
+    ({ fetchHistory }) => ({
+      fetchHistory: async (...page) => ({ ...(await fetchHistory!(...page)), reactions: [] }),
+    }),
+  ],
+])("worlds show it when %s", { timeout: 5 * MINUTE_MS }, async (_, change) => {
+  const sabotage = (dependencies: SyncDependencies) => ({ ...dependencies, ...change(dependencies) });
+  for (let seed = 1; seed <= 200; seed++) {
+    const { faults } = await runner.run(seed, { sabotage });
+    if (faults.length > 0) return;
+  }
+  expect.fail("Nobody noticed");
+});
+
+test("a world over real sockets comes out well", { timeout: 5 * MINUTE_MS }, async () => {
+  const seed = Math.floor(Math.random() * 1_000_000);
+  const host = await SocketHost.start(join(runner.folder, "service"));
+  await setApiUrl(host.url);
+  const setting = { clock: new FastClock(), host, network: new SocketNetwork(host.url) };
+  const world = new World(setting, new SeededRandom(seed), runner.folder);
+  const { faults, story } = await runner.play(world, SOCKET_STEPS);
+  expect(faults, [`Seed ${seed}`, ...story].join("\n")).toEqual([]);
+});
