@@ -20,7 +20,7 @@ import { systemClock } from "../src/sync/clock";
 import type { SyncDependencies } from "../src/sync/dependencies";
 import { SyncEngine } from "../src/sync/engine";
 import { conversationView, isoAt, memberView, messageView, snapshotFor } from "../src/sync/testing/records";
-import { TestTransport, testEngine } from "../src/sync/testing/testEngine";
+import { TestTransport } from "../src/sync/testing/testEngine";
 import { SocketTransport } from "../src/sync/transport";
 import { report } from "./report";
 
@@ -254,7 +254,12 @@ async function sendOverLoopback() {
   });
   socket.close();
   await service.close();
-  report({ name: "Send a message over loopback", ms, floorMs, limitMs: floorMs + SEND_MARGIN_MS });
+  report({
+    name: "Send a message over loopback",
+    ms,
+    floorMs,
+    limitMs: Math.round(floorMs + SEND_MARGIN_MS),
+  });
 }
 
 /** What a phone has in memory must not grow with what goes through it. */
@@ -263,7 +268,11 @@ async function applyForever() {
   const { db, close } = openDatabase(join(folder, "bench.db"));
   const [chat, sender] = [uuidv7(), uuidv7()];
   db.insert(conversations).values({ id: chat, kind: "group", createdAt: 0, updatedAt: 0 }).run();
-  const { engine, transport } = testEngine({ db, transport: new TestTransport("open") });
+  const transport = new TestTransport("open");
+  const e2ee = createE2ee({ session: () => null, keys: api.keys });
+  const engine = new SyncEngine({
+    ...{ db, transport, e2ee, clock: systemClock, meId: uuidv7(), appVersion: "1.7.0" },
+  });
   engine.start();
   const memory: number[] = [];
   for (let seq = 0; seq < MANY; ) {

@@ -1,5 +1,6 @@
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { press } from "./testing/pages";
 import { createKeys, register, signInAgain } from "./testing/signIn";
 import { startApp } from "./testing/startApp";
 
@@ -59,8 +60,4 @@ test("a phone links a computer by the code that it shows, and hands it the keys"
 async function readSecret(page: Page) {
   await page.getByRole("button", { name: /^Ben / }).click();
   await page.getByText(SECRET).last().waitFor();
-}
-
-function press(page: Page, name: string) {
-  return page.getByRole("button", { name, exact: true }).last().click();
 }

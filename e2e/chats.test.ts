@@ -1,5 +1,6 @@
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { press, say } from "./testing/pages";
 import { register, signInAgain } from "./testing/signIn";
 import { startApp } from "./testing/startApp";
 
@@ -107,13 +108,4 @@ function topChat(page: Page) {
     .getByRole("button", { name: /^(Ben|Hike) / })
     .first()
     .textContent();
-}
-
-function press(page: Page, name: string) {
-  return page.getByRole("button", { name, exact: true }).last().click();
-}
-
-async function say(page: Page, text: string) {
-  await page.getByLabel("Message", { exact: true }).fill(text);
-  await press(page, "Send");
 }

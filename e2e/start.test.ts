@@ -22,6 +22,23 @@ test("a reload keeps who is signed in and what was typed", async () => {
   await page.getByText("Half a thought").waitFor();
 });
 
+test("whoever comes back reads the chats while the rest of the app still loads", async () => {
+  let goOn = () => {};
+  const pause = new Promise<void>((resolve) => {
+    goOn = resolve;
+  });
+  await page.route(/accountSide-/, async (route) => {
+    await pause;
+    await route.continue();
+  });
+  await page.goto(app.addressOf("ana"));
+  await page.getByText("Person 2").first().waitFor();
+  expect(await page.locator("[inert]").count()).toBe(1); // a tap would find no engine
+  goOn();
+  await openFirstChat();
+  await page.getByLabel("Message", { exact: true }).waitFor();
+});
+
 test("a second tab waits until the first one closes", async () => {
   const second = await app.openPhone("ana");
   await second.getByText("Tolvex is open in another tab.").waitFor();

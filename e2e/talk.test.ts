@@ -1,5 +1,6 @@
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { press, say } from "./testing/pages";
 import { register, signInAgain } from "./testing/signIn";
 import { startApp } from "./testing/startApp";
 
@@ -52,8 +53,19 @@ test("what was written without a connection arrives once and in order", async ()
   app.controls!.drop({ userId: people.find(({ username }) => username === "ben")!.id, refuseMs: 3000 });
   for (const text of texts) await say(ben, text);
   await message(ana, texts[2]).waitFor();
-  const shown = await ana.getByLabel(/^Message options: /).evaluateAll((rows) => rows.map((row) => row.ariaLabel));
+  const shown = await ana
+    .getByLabel(/^Message options: /)
+    .evaluateAll((rows) => rows.map((row) => row.ariaLabel));
   expect(shown.slice(-3)).toEqual(texts.map((text) => `Message options: ${text}`));
+});
+
+test("what was missed for too long to be told one by one is read when it comes into the open chat", async () => {
+  const ids = (table: string) => app.controls!.state({ table }) as { id: string; username: string }[];
+  app.controls!.drop({ userId: ids("users").find(({ username }) => username === "ben")!.id, refuseMs: 1500 });
+  await say(ana, "Still in the tunnel?");
+  for (const { id } of ids("conversations")) app.controls!.resync(id);
+  await message(ben, "Still in the tunnel?").waitFor();
+  await ana.getByLabel(/^You, .* (Sending|Sent|Delivered)$/).waitFor({ state: "detached" });
 });
 
 test("what one device has read is read on the other", async () => {
@@ -110,13 +122,4 @@ function message(page: Page, text: string) {
 async function choose(page: Page, text: string, action: string) {
   await message(page, text).click();
   await press(page, action);
-}
-
-function press(page: Page, name: string) {
-  return page.getByRole("button", { name, exact: true }).last().click();
-}
-
-async function say(page: Page, text: string) {
-  await page.getByLabel("Message", { exact: true }).fill(text);
-  await press(page, "Send");
 }

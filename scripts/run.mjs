@@ -1,6 +1,6 @@
 // node scripts/run.mjs <file.ts> [arguments]: runs TypeScript that shares modules with the app, with the
 // `x.node.ts` twins in place of the phone's.
-import { mkdirSync } from "node:fs";
+import { mkdirSync, rmSync } from "node:fs";
 import { basename, join, resolve } from "node:path";
 import { pathToFileURL } from "node:url";
 import { build } from "esbuild";
@@ -22,6 +22,7 @@ await build({
   resolveExtensions: [".node.ts", ".ts", ".tsx", ".mjs", ".js", ".json"],
   logLevel: "error",
 });
+process.once("exit", () => rmSync(outfile, { force: true }));
 process.setSourceMapsEnabled(true);
 process.argv = [process.argv[0], resolve(entry), ...args];
 const { main } = await import(pathToFileURL(outfile).href);

@@ -6,15 +6,20 @@ import { ensureInstalled, projectNode, run } from "./toolchain.mjs";
 const port = Number(process.env.PORT ?? 4800);
 const host = process.env.HOST ?? "127.0.0.1";
 
-// The service ends itself on these; this process only waits for it.
-for (const signal of ["SIGINT", "SIGTERM"]) process.on(signal, () => {});
+// Once the service runs it ends itself, and this process waits for it.
+let service = null;
+for (const signal of ["SIGINT", "SIGTERM"]) {
+  process.on(signal, () => (service ? service.kill(signal) : process.exit(1)));
+}
 
 try {
   await checkPort();
   await ensureInstalled();
   await buildWeb();
   await run(projectNode(), ["scripts/run.mjs", "service/main.ts"], {
-    onSpawn: (service) => process.on("SIGTERM", () => service.kill("SIGTERM")),
+    onSpawn: (child) => {
+      service = child;
+    },
   });
 } catch (error) {
   console.error(`\n${plainly(error)}`);

@@ -8,7 +8,8 @@ import { allowPlaying } from "./accounts/invites";
 import { setPasswordCost } from "./accounts/passwords";
 import { proxyPage, proxySocket } from "./devPages";
 import { notFound } from "./failure";
-import { CORS_HEADERS, readBody, readJson, sendAnswer, sendFailure, sendPage } from "./http";
+import { CORS_HEADERS, readBody, readJson, sendAnswer, sendFailure } from "./http";
+import { sendPage } from "./pages";
 import { asFailure, findEndpoint, Service } from "./Service";
 import { Store } from "./store";
 import { TestControls } from "./testControls";
@@ -87,7 +88,7 @@ export async function createService(options: ServiceOptions) {
     const plain = PLAIN_PAGES[url.pathname];
     if (plain) return void response.writeHead(plain.status, { "content-type": plain.type }).end(plain.text);
     if (options.pages?.startsWith("http")) return proxyPage(options.pages, request, response);
-    sendPage(response, resolve(options.pages ?? "dist"), decodeURIComponent(url.pathname));
+    await sendPage(request, response, resolve(options.pages ?? "dist"), decodeURIComponent(url.pathname));
   }
 
   async function answerApi(request: IncomingMessage, response: ServerResponse, url: URL) {

@@ -1,7 +1,7 @@
 import { request as ask, type IncomingMessage, type ServerResponse } from "node:http";
 import { connect } from "node:net";
 import type { Duplex } from "node:stream";
-import { PAGE_HEADERS } from "./http";
+import { PAGE_HEADERS } from "./pages";
 
 // The development server can't send the headers that the page needs, so it stands behind the service.
 

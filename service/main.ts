@@ -22,12 +22,16 @@ try {
     : formatInviteCode(PLAY_CODE);
   console.log(welcome(code));
 
+  let isStopping = false;
   const stop = async () => {
+    // Ctrl-C arrives twice: from the terminal and from `npm start`.
+    if (isStopping) return;
+    isStopping = true;
     await running.close();
     process.exit(0);
   };
-  process.once("SIGINT", stop);
-  process.once("SIGTERM", stop);
+  process.on("SIGINT", stop);
+  process.on("SIGTERM", stop);
 } catch (error) {
   const { code, message } = error as NodeJS.ErrnoException;
   const isFull = code === "ENOSPC" || /disk is full/.test(message);

@@ -1,11 +1,8 @@
 import type { Page } from "playwright-core";
 import { signIn } from "../../e2e/testing/signIn";
-import { Device } from "../../service/testing/people";
-import { api } from "../../src/foundation/endpoints";
-import { setApiUrl } from "../../src/foundation/serverAddress";
 import { report } from "../report";
 import type * as PageProbes from "./pageProbes";
-import { onStage, partOf, type Stage, slowDown } from "./stage";
+import { friendOnline, onStage, partOf, type Stage, scrollingGaps, slowDown } from "./stage";
 
 /** On the page. */
 declare const probes: typeof PageProbes;
@@ -45,15 +42,9 @@ export async function main() {
     report({ name: "a message, from its frame to the screen", ms: partOf(arrivals, 0.5), limitMs: 100 });
     console.log(`${"rows drawn for one new message".padEnd(48)}${String(partOf(rows, 0.5)).padStart(9)}`);
 
-    const gaps = await page.evaluate(() => probes.frameGaps(5));
-    const lines = Array.from({ length: 800 }, (_, index) => `<p>${"A line of text. ".repeat(index % 9)}</p>`);
-    await page.setContent(`<div id="list" style="height: 100vh; overflow: auto">${lines.join("")}</div>`);
-    await page.locator("#list").evaluate((list) => list.scrollTo(0, list.scrollHeight));
-    const floor = await page.evaluate(() => probes.frameGaps(5));
     report({
       name: "frame gap, 95 of 100, scrolling up that chat",
-      ms: partOf(gaps, 0.95),
-      floorMs: partOf(floor, 0.95),
+      ...(await scrollingGaps(page)),
       goal: 1.2,
     });
   });
@@ -89,12 +80,4 @@ async function phoneWithLongChat({ service, phone }: Stage): Promise<Page> {
 
 async function openChat(page: Page) {
   await page.getByRole("button", { name: "Person 2" }).first().click();
-}
-
-async function friendOnline({ service }: Stage) {
-  await setApiUrl(service.url);
-  const device = { platform: "android" as const, name: "Phone", appVersion: "1.7.0" };
-  const login = await api.auth.login({ username: "p002", password: "password", device });
-  const friend = new Device(service.service, login);
-  return { friend, chatId: friend.received("snapshot")[0].conversations[0].id };
 }

@@ -47,20 +47,34 @@ export async function msFromArrivalTo(text: string): Promise<number> {
 }
 
 /** Scrolls the tallest part of the page up at a reader's speed. Answers the gaps between frames, in ms. */
-export async function frameGaps(seconds: number): Promise<number[]> {
+export function frameGaps(seconds: number): Promise<number[]> {
   const scroller = [...document.querySelectorAll<HTMLElement>("*")]
     .filter((element) => /auto|scroll/.test(getComputedStyle(element).overflowY))
     .reduce((a, b) => (b.scrollHeight > a.scrollHeight ? b : a));
+  return gapsFor(seconds, (gap) => {
+    scroller.scrollTop -= gap * POINTS_PER_MS;
+  });
+}
+
+/** The gaps between the frames of that time, in ms, whatever happens in it. */
+export async function gapsFor(seconds: number, onFrame?: (gap: number) => void): Promise<number[]> {
   const gaps: number[] = [];
   let last = await nextFrame();
   const endsAt = last + seconds * 1000;
   while (last < endsAt) {
     const now = await nextFrame();
     gaps.push(now - last);
-    scroller.scrollTop -= (now - last) * POINTS_PER_MS;
+    onFrame?.(now - last);
     last = now;
   }
   return gaps;
+}
+
+/** When the page was first painted with this text, in ms since its start. */
+export async function msToText(text: string): Promise<number> {
+  while (!document.body?.innerText.includes(text)) await nextFrame();
+  await painted();
+  return performance.now();
 }
 
 const POINTS_PER_MS = 1.5;

@@ -4,6 +4,13 @@ import { join } from "node:path";
 import { build } from "esbuild";
 import { type BrowserContext, chromium, type Page } from "playwright-core";
 import { createService } from "../../service/createService";
+import { Device } from "../../service/testing/people";
+import { api } from "../../src/foundation/endpoints";
+import { setApiUrl } from "../../src/foundation/serverAddress";
+import type * as PageProbes from "./pageProbes";
+
+/** On the page. */
+declare const probes: typeof PageProbes;
 
 export interface Stage {
   service: Awaited<ReturnType<typeof createService>>;
@@ -19,7 +26,8 @@ export async function onStage(play: (stage: Stage) => Promise<void>) {
   const service = await createService({ port: 0, dataDir: null, test: true, pages: process.env.PAGES });
   const profiles = mkdtempSync(join(tmpdir(), "tolvex-bench-"));
   const contexts: BrowserContext[] = [];
-  const script = await probesScript();
+  // An init script runs in a function, where a constant is no property of the window.
+  const script = `${await bundle("bench/browser/pageProbes.ts", "probes")}\nwindow.probes = probes;`;
   const phone = async (name: string) => {
     const context = await chromium.launchPersistentContext(join(profiles, name), {
       executablePath: process.env.CHROME,
@@ -45,19 +53,56 @@ export async function slowDown(page: Page) {
   await session.send("Emulation.setCPUThrottlingRate", { rate: SLOWDOWN });
 }
 
+/** The second account of the service's seeds, with a phone that needs no browser. */
+export async function friendOnline({ service }: Stage) {
+  await setApiUrl(service.url);
+  const device = { platform: "android" as const, name: "Phone", appVersion: "1.7.0" };
+  const login = await api.auth.login({ username: "p002", password: "password", device });
+  const friend = new Device(service.service, login);
+  return { friend, chatId: friend.received("snapshot")[0].conversations[0].id };
+}
+
+/** The gap between frames that 95 of 100 stay under while a page scrolls, and a list of plain texts beside it. */
+export async function scrollingGaps(page: Page): Promise<{ ms: number; floorMs: number }> {
+  const plain = await page.context().newPage();
+  await plain.setContent("");
+  await plain.addScriptTag({ content: await bundle("bench/browser/plainTexts.jsx") });
+  await slowDown(plain);
+  const gaps: number[] = [];
+  const floors: number[] = [];
+  // In turns, so that a busy moment of the machine meets both.
+  for (let round = 0; round < ROUNDS; round++) {
+    gaps.push(await scroll(page));
+    floors.push(await scroll(plain));
+  }
+  return { ms: partOf(gaps, 0.5), floorMs: partOf(floors, 0.5) };
+}
+
+const ROUNDS = 5;
+
+async function scroll(page: Page): Promise<number> {
+  await page.bringToFront();
+  await page.evaluate(() => {
+    for (const element of document.querySelectorAll("*")) element.scrollTop = element.scrollHeight;
+  });
+  await page.waitForTimeout(1000);
+  return partOf(await page.evaluate(() => probes.frameGaps(3)), 0.95);
+}
+
 /** The value under which that part of all values lies: 0.5 for the middle one. */
 export function partOf(values: number[], part: number): number {
   return [...values].sort((a, b) => a - b)[Math.ceil(part * values.length) - 1];
 }
 
-async function probesScript(): Promise<string> {
+async function bundle(entry: string, globalName?: string): Promise<string> {
   const { outputFiles } = await build({
-    entryPoints: ["bench/browser/pageProbes.ts"],
+    entryPoints: [entry],
     bundle: true,
     write: false,
     format: "iife",
-    globalName: "probes",
+    globalName,
+    jsx: "automatic",
+    define: { "process.env.NODE_ENV": '"production"' },
   });
-  // An init script runs in a function, where a constant is no property of the window.
-  return `${outputFiles[0].text}\nwindow.probes = probes;`;
+  return outputFiles[0].text;
 }

@@ -1,4 +1,5 @@
 import type { Page } from "playwright-core";
+import { press } from "./pages";
 
 const PASSWORD = "password";
 
@@ -53,8 +54,4 @@ export async function createKeys(page: Page): Promise<string> {
   await press(page, "Turn on encryption");
   await press(page, "Start chatting");
   return words.join(" ");
-}
-
-function press(page: Page, name: string) {
-  return page.getByRole("button", { name, exact: true }).click();
 }

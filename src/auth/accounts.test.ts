@@ -85,6 +85,12 @@ describe("changing accounts", () => {
     expect([work.isCurrent(), takeSwitchIntent()]).toEqual([true, null]);
   });
 
+  test("keeps the new slot when the accounts are listed on the way there", async () => {
+    setAccountServices({ stopLocationUpdates: async () => void (await phoneAccounts()) });
+    await addAccount();
+    expect([activeSlot(), allSlots()]).toEqual([expect.not.stringMatching("main"), ["main", activeSlot()]]);
+  });
+
   test("is refused during a call, and to a slot that is gone", async () => {
     await expect(switchAccount("gone")).rejects.toThrow("no longer on this phone");
     const slot = await signedInSlot("ben");

@@ -12,6 +12,7 @@ import { msg } from "../foundation/i18n";
 import { secureStorage } from "../foundation/secureStorage";
 import { DEFAULT_API_URL, normalizeApiUrl } from "../foundation/serverAddress";
 import type { Me } from "../model/account";
+import { accountInUse } from "./accountInUse";
 import { refuseDuringCall, switchAccount } from "./accountSwitch";
 import { deleteSlotFiles, forgetSecrets, isSignedOut, userOf } from "./slotData";
 import { within } from "./within";
@@ -28,6 +29,7 @@ const SIGN_OUT_MS = 5000;
 
 /** Removes slots that were left without anybody signed in, then answers the others. */
 export async function phoneAccounts(): Promise<PhoneAccount[]> {
+  const account = accountInUse();
   const active = activeSlot();
   const accounts = await Promise.all(
     allSlots().map(async (slot) => ({ slot, me: await userOf(slot), active: slot === active })),
@@ -35,6 +37,7 @@ export async function phoneAccounts(): Promise<PhoneAccount[]> {
   const staying = [MAIN_SLOT, RUNNING_SLOT, active];
   for (const { slot, me } of accounts) {
     if (staying.includes(slot) || me || !(await isSignedOut(slot))) continue;
+    if (!account.isCurrent()) break; // the app may be on its way to this very slot
     dropSlot(slot);
     await forgetSecrets(slot);
     deleteSlotFiles(slot);

@@ -186,6 +186,15 @@ test("a sign-in by another device stands although its keys could not be restored
   expect(await stored("token")).toBe(ben.token);
 });
 
+test("a sign-in by another device that cannot be stored leaves nobody signed in", async () => {
+  await store({ token: null });
+  await useAuthStore.getState().hydrate();
+  vi.spyOn(secureStore, "set").mockRejectedValue(new Error("Key store busy"));
+  await expect(useAuthStore.getState().linked(ben, async () => {})).rejects.toThrow("Key store busy");
+  expect(useAuthStore.getState()).toMatchObject({ status: "signedOut", token: null, me: null });
+  expect(getApiToken()).toBeNull();
+});
+
 function answerFor(username: string): AuthResponse {
   const user = { id: `id-${username}`, username, displayName: username } as Me;
   return { token: `token-${username}`, deviceId: `device-${username}`, user };

@@ -69,10 +69,13 @@ export const useAuthStore = create<AuthState>()((set, get) => {
       // Ended already, and maybe somebody else has signed in.
       if (!token || get().token !== token) return;
       await deleteSignIn(slot);
-      if (!isCurrent()) return;
-      setApiToken(null);
-      set(SIGNED_OUT);
+      if (isCurrent()) showSignedOut();
     });
+  }
+
+  function showSignedOut() {
+    setApiToken(null);
+    set(SIGNED_OUT);
   }
 
   return {
@@ -113,7 +116,12 @@ export const useAuthStore = create<AuthState>()((set, get) => {
       );
       await inTurn(async () => {
         if (!account.isCurrent()) return;
-        await storeSignIn(answer, account.slot);
+        try {
+          await storeSignIn(answer, account.slot);
+        } catch (error) {
+          if (account.isCurrent()) showSignedOut();
+          throw error;
+        }
         if (account.isCurrent()) set({ status: "signedIn", keepsData: false });
       });
       if (failure) throw failure.error;

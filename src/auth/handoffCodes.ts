@@ -1,4 +1,4 @@
-import { context, fromB64, fromUtf8, type KeyPair, toB64, utf8 } from "../crypto/primitives";
+import { context, fromB64, fromJson, type KeyPair, toB64, utf8 } from "../crypto/primitives";
 import { box, openBox } from "../crypto/sealedBox";
 import { isJsonObject } from "../model/json";
 import type { HandoffBox } from "../model/keys";
@@ -90,7 +90,7 @@ function seal(entropy: Uint8Array, publicKey: Uint8Array, purpose: Uint8Array): 
 }
 
 function open(sealed: HandoffBox, own: KeyPair, purpose: Uint8Array): Uint8Array {
-  const payload: unknown = JSON.parse(fromUtf8(openBox(sealed, own, purpose)));
+  const payload: unknown = fromJson(openBox(sealed, own, purpose));
   const entropy = isJsonObject(payload) && payload.v === 1 ? entropyFrom(payload.e) : null;
   if (!entropy) throw new Error("Not a hand-off this app knows");
   return entropy;

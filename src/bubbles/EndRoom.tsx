@@ -17,10 +17,9 @@ export function EndRoom({ meta }: { meta: MessageMeta }) {
 }
 
 /** Rather too much than too little. */
-function widthOf({ isPinned, isStarred, expiresAt, isEdited, time, receipt }: MessageMeta): number {
-  const texts = [time, isEdited && t("edited"), expiresAt !== null && formatRemaining(expiresAt)].filter(
-    isText,
-  );
+function widthOf({ isPinned, isStarred, sentAt, expiresAt, isEdited, time, receipt }: MessageMeta): number {
+  const left = expiresAt !== null && formatRemaining(expiresAt, Math.max(Date.now(), sentAt));
+  const texts = [time, isEdited && t("edited"), left].filter(isText);
   const icons = [isPinned, isStarred, expiresAt !== null, receipt !== null].filter(Boolean).length;
   const letters = texts.join("").length;
   return (

@@ -39,7 +39,9 @@ export function MetaLine({ message, meta, color, readColor, style }: MetaLinePro
     >
       {meta.isPinned && <Icon name="pin" size={11} color={color} />}
       {meta.isStarred && <Icon name="star" size={11} color={color} />}
-      {meta.expiresAt !== null && <ExpiryBadge expiresAt={meta.expiresAt} color={color} />}
+      {meta.expiresAt !== null && (
+        <ExpiryBadge expiresAt={meta.expiresAt} sentAt={meta.sentAt} color={color} />
+      )}
       {meta.isEdited && (
         <PressableScale
           {...ROW_FOCUS}

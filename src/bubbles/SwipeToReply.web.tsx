@@ -1,6 +1,7 @@
 import { type ComponentRef, type RefObject, useRef, useState } from "react";
 import { StyleSheet, View } from "react-native";
 import type { SwipeToReplyProps } from "../platform/contracts";
+import { followFinger, type Touch } from "../platform/followFinger.web";
 import { triggerHaptic } from "../ui/haptics";
 import { ReplyArrow } from "./ReplyArrow";
 import { arrowLook, REPLY_DISTANCE, rowOffset, SCROLL_STARTS, SWIPE_STARTS } from "./swipeDistance";
@@ -27,6 +28,8 @@ export function SwipeToReply({ onReply, align, testID, style, children }: SwipeT
   const follow = (down: Touch) => {
     let isArmed = false;
     followFinger(down, {
+      swipeStarts: SWIPE_STARTS,
+      scrollStarts: SCROLL_STARTS,
       onMove(travel) {
         setWasSwiped(true);
         const offset = rowOffset(travel);
@@ -59,38 +62,6 @@ export function SwipeToReply({ onReply, align, testID, style, children }: SwipeT
       </View>
     </View>
   );
-}
-
-type Touch = Pick<PointerEvent, "pointerId" | "pointerType" | "isPrimary" | "clientX" | "clientY">;
-
-interface Following {
-  /** How far the finger is from where it began, sideways. */
-  onMove: (travel: number) => void;
-  onEnd: (isCancelled: boolean) => void;
-}
-
-/** Says nothing of a finger that scrolls, or is not alone. */
-function followFinger(down: Touch, { onMove, onEnd }: Following) {
-  if (down.pointerType === "mouse" || !down.isPrimary) return;
-  let isSwiping = false;
-  const listening = new AbortController();
-  const listen = (
-    type: "pointerdown" | "pointermove" | "pointerup" | "pointercancel",
-    on: (event: PointerEvent) => void,
-  ) => window.addEventListener(type, on, { signal: listening.signal });
-  const end = (isCancelled: boolean) => {
-    listening.abort();
-    if (isSwiping) onEnd(isCancelled);
-  };
-  listen("pointermove", ({ clientX, clientY }) => {
-    if (!isSwiping && Math.abs(clientY - down.clientY) >= SCROLL_STARTS) return end(true);
-    const travel = clientX - down.clientX;
-    isSwiping ||= Math.abs(travel) >= SWIPE_STARTS;
-    if (isSwiping) onMove(travel);
-  });
-  listen("pointerdown", ({ pointerId }) => pointerId !== down.pointerId && end(true));
-  listen("pointerup", () => end(false));
-  listen("pointercancel", () => end(true));
 }
 
 function arrowStyle(away: number, isArmed: boolean) {

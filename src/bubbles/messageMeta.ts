@@ -7,6 +7,7 @@ import { RECEIPT_LABEL } from "./ReceiptIcon";
 export interface MessageMeta {
   isPinned: boolean;
   isStarred: boolean;
+  sentAt: number;
   /** When it disappears. */
   expiresAt: number | null;
   isEdited: boolean;
@@ -17,12 +18,14 @@ export interface MessageMeta {
 
 export function metaOf({ message, pinned }: MessageRow, receipt: Receipt | null): MessageMeta {
   const isDeleted = message.deletedAt !== null;
+  const sentAt = message.serverTs ?? message.clientTs;
   return {
     isPinned: pinned,
     isStarred: message.starredAt !== null,
+    sentAt,
     expiresAt: isDeleted ? null : message.expiresAt,
     isEdited: message.editedAt !== null && !isDeleted,
-    time: formatTime(message.serverTs ?? message.clientTs),
+    time: formatTime(sentAt),
     receipt,
   };
 }

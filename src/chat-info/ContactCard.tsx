@@ -2,7 +2,7 @@ import { StyleSheet, View } from "react-native";
 import type { User } from "../db/peopleQueries";
 import { t } from "../foundation/i18n";
 import { confirmBlock, unblock } from "../settings/blocking";
-import { RowCard } from "../settings/Section";
+import { RowCard } from "../ui/controls/Section";
 import { Icon, type IconName } from "../ui/Icon";
 import { PressableScale } from "../ui/PressableScale";
 import { ThemedText } from "../ui/Text";

@@ -1,6 +1,6 @@
 import { t } from "../foundation/i18n";
-import { Row } from "../settings/Row";
-import { Section } from "../settings/Section";
+import { Row } from "../ui/controls/Row";
+import { Section } from "../ui/controls/Section";
 import { PERMISSION_ROWS, useGroupRights, WHO_CAN_CHOICES } from "./groupRights";
 import { useInfoPage } from "./infoPage";
 

@@ -3,10 +3,10 @@ import { useE2eeStore } from "../crypto/e2eeStore";
 import { useDbQuery } from "../db/liveQuery";
 import { listStarred } from "../db/messageQueries";
 import { t } from "../foundation/i18n";
-import { Row } from "../settings/Row";
-import { RowCard } from "../settings/Section";
 import { useChatWallpaper } from "../settings/wallpapers";
 import { isBuilt } from "../shell/comingScreens";
+import { Row } from "../ui/controls/Row";
+import { RowCard } from "../ui/controls/Section";
 import { useInfoPage } from "./infoPage";
 
 /** To what belongs to the chat. */

@@ -1,6 +1,6 @@
 import { t } from "../foundation/i18n";
-import { Row } from "../settings/Row";
 import { Card } from "../ui/controls/Card";
+import { Row } from "../ui/controls/Row";
 import { useInfoPage } from "./infoPage";
 
 export function WelcomeCard() {

@@ -11,8 +11,8 @@ import { useChatFacts } from "./openChat";
 
 /** The composer, or why nothing can be written here. */
 export function BottomArea() {
-  const { conversation, otherUser, rights } = useChatFacts();
-  if (conversation?.left) return <Panel text={t("You are no longer in this conversation.")} />;
+  const { conversation, isMissing, otherUser, rights } = useChatFacts();
+  if (isMissing || conversation?.left) return <Panel text={t("You are no longer in this conversation.")} />;
   if (otherUser?.deleted) return <Panel text={t("This account was deleted.")} />;
   if (otherUser?.blocked) {
     const { displayName } = otherUser;

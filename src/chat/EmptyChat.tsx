@@ -10,13 +10,14 @@ import { useChatFacts, useOpenChat } from "./openChat";
 export function EmptyChat({ isLoading }: { isLoading: boolean }) {
   const { id } = useOpenChat();
   const isSealed = useE2eeStore(({ status, waiting }) => status === "ready" && waiting[id]?.length === 0);
-  const isNote = useChatFacts().conversation?.noteToSelf;
+  const { conversation, isMissing } = useChatFacts();
+  if (isMissing) return null;
   return (
     <View style={styles.empty}>
       <ThemedText secondary style={styles.text}>
-        {isLoading
+        {isLoading || !conversation
           ? t("Loading…")
-          : isNote
+          : conversation.noteToSelf
             ? t("Keep notes, links, photos and files here. Only you see them, on all your devices.")
             : t("Say hi 👋")}
       </ThemedText>

@@ -1,5 +1,6 @@
 import { ScrollView, StyleSheet, View } from "react-native";
 import { useDbQuery } from "../db/liveQuery";
+import type { Message } from "../db/messageQueries";
 import { type ConversationMember, listMembers } from "../db/peopleQueries";
 import { msg, t } from "../foundation/i18n";
 import { Avatar } from "../ui/Avatar";
@@ -20,19 +21,9 @@ const STATES = {
 
 /** How far a message to a group has come with each of its members. */
 export function MessageInfoSheet() {
-  const { id, meId, panels } = useOpenChat();
-  const { usersById } = useChatFacts();
+  const { panels } = useOpenChat();
   const infoRow = usePanel((state) => state.infoRow);
-  const members = useDbQuery(
-    (db) => (infoRow ? listMembers(db, id) : []),
-    [id, infoRow],
-    infoRow ? ["conversation_members"] : [],
-  );
   const message = useLastGiven(infoRow)?.message;
-  const at = message ? messageTime(message) : 0;
-  const receivers = members.filter(
-    ({ userId, leftAt, joinedAt }) => userId !== meId && leftAt === null && joinedAt <= at,
-  );
   return (
     <BottomSheet
       visible={infoRow !== null}
@@ -42,25 +33,38 @@ export function MessageInfoSheet() {
       {message && (
         <>
           <ThemedText type="small" secondary style={styles.sentAt}>
-            {t("Sent {value}", { value: formatTime(at) })}
+            {t("Sent {value}", { value: formatTime(messageTime(message)) })}
             {message.editedAt !== null && t(" · edited")}
           </ThemedText>
-          <SheetScroll>
-            <ScrollView style={styles.list}>
-              {receivers.map((member) => (
-                <Receiver
-                  key={member.userId}
-                  userId={member.userId}
-                  name={usersById.get(member.userId)?.displayName ?? t("Unknown")}
-                  avatarBlobId={usersById.get(member.userId)?.avatarBlobId}
-                  state={stateWith(member, message.seq)}
-                />
-              ))}
-            </ScrollView>
-          </SheetScroll>
+          <Receivers message={message} />
         </>
       )}
     </BottomSheet>
+  );
+}
+
+/** Exists while the sheet can be seen, and asks the database only then. */
+function Receivers({ message }: { message: Message }) {
+  const { id, meId } = useOpenChat();
+  const { usersById } = useChatFacts();
+  const members = useDbQuery((db) => listMembers(db, id), [id], ["conversation_members"]);
+  const receivers = members.filter(
+    ({ userId, leftAt, joinedAt }) => userId !== meId && leftAt === null && joinedAt <= messageTime(message),
+  );
+  return (
+    <SheetScroll>
+      <ScrollView style={styles.list}>
+        {receivers.map((member) => (
+          <Receiver
+            key={member.userId}
+            userId={member.userId}
+            name={usersById.get(member.userId)?.displayName ?? t("Unknown")}
+            avatarBlobId={usersById.get(member.userId)?.avatarBlobId}
+            state={stateWith(member, message.seq)}
+          />
+        ))}
+      </ScrollView>
+    </SheetScroll>
   );
 }
 

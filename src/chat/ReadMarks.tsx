@@ -3,6 +3,7 @@ import { organizeChat } from "../chats/organizeChat";
 import { db } from "../db/connection";
 import { getConversation } from "../db/conversationQueries";
 import { useDbQuery } from "../db/liveQuery";
+import { newestSeq } from "../db/messageQueries";
 import { maybeEngine } from "../sync/engineInUse";
 import { refreshScheduled } from "../sync/scheduled";
 import { useOnScreen } from "../ui/useOnScreen";
@@ -12,10 +13,11 @@ import { useOpenChat } from "./openChat";
 export function ReadMarks() {
   const { id, meId } = useOpenChat();
   const isOnScreen = useOnScreen();
-  const cursorSeq = useDbQuery((db) => getConversation(db, id)?.cursorSeq ?? 0, [id], ["conversations"]);
+  // Not how far the chat's events have come: after a long time offline, messages arrive as history instead.
+  const seq = useDbQuery((db) => newestSeq(db, id), [id], ["messages"]);
   useEffect(() => {
-    if (isOnScreen && cursorSeq > 0) maybeEngine()?.markRead(id);
-  }, [id, isOnScreen, cursorSeq]);
+    if (isOnScreen && seq > 0) maybeEngine()?.markRead(id);
+  }, [id, isOnScreen, seq]);
 
   useEffect(() => {
     if (!isOnScreen) return;

@@ -34,29 +34,30 @@ function ScheduledList({ items, onMove }: Pick<ScheduledSheetProps, "items" | "o
   const [expandedId, setExpandedId] = useState<string | null>(null);
   const [sendingId, setSendingId] = useState<string | null>(null);
   // Shown here: toasts pass behind an open sheet.
-  const [problem, setProblem] = useState<string | null>(null);
+  const [problem, setProblem] = useState<{ id: string; text: string } | null>(null);
 
   const expand = (id: string | null) => {
     setExpandedId(id);
     setProblem(null);
   };
-  const act = async (work: Promise<unknown>, done: string) => {
+  /** Another message may have been expanded by the time it is done. */
+  const act = async (id: string, work: Promise<unknown>, done: string) => {
     setProblem(null);
     try {
       await work;
       toast(done, "success");
-      expand(null);
+      setExpandedId((current) => (current === id ? null : current));
     } catch (error) {
-      setProblem(errorMessage(error));
+      setProblem({ id, text: errorMessage(error) });
     }
   };
   const sendNow = async (id: string) => {
     setSendingId(id);
-    await act(sendOrFail(id), t("Sent"));
+    await act(id, sendOrFail(id), t("Sent"));
     setSendingId(null);
   };
   const remove = async (id: string) => {
-    if (await confirmRemoval()) await act(cancelScheduled(id), t("Deleted"));
+    if (await confirmRemoval()) await act(id, cancelScheduled(id), t("Deleted"));
   };
   return (
     <SheetScroll>
@@ -67,7 +68,7 @@ function ScheduledList({ items, onMove }: Pick<ScheduledSheetProps, "items" | "o
             item={item}
             isExpanded={item.id === expandedId}
             isSending={item.id === sendingId}
-            problem={problem}
+            problem={problem?.id === item.id ? problem.text : null}
             onPress={() => expand(item.id === expandedId ? null : item.id)}
             onSendNow={() => void sendNow(item.id)}
             onMove={() => onMove(item)}
@@ -98,7 +99,7 @@ interface ScheduledItemProps {
   item: ScheduledMessage;
   isExpanded: boolean;
   isSending: boolean;
-  /** Why the last action on the expanded one failed. */
+  /** Why the last action on it failed. */
   problem: string | null;
   onPress: () => void;
   onSendNow: () => void;
@@ -125,7 +126,7 @@ function ScheduledItem({ item, isExpanded, isSending, problem, onPress, ...actio
             : t("Could not send: {value}", { value: failure ? t(failure) : t("try again") })}
         </ThemedText>
       </PressableScale>
-      {isExpanded && problem && (
+      {problem && (
         <ThemedText type="small" accessibilityRole="alert" style={[styles.problem, { color: theme.danger }]}>
           {problem}
         </ThemedText>

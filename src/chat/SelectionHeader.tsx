@@ -1,6 +1,7 @@
 import { Stack } from "expo-router";
 import { useEffect, useMemo } from "react";
 import { StyleSheet, View } from "react-native";
+import { useDbQuery } from "../db/liveQuery";
 import { t } from "../foundation/i18n";
 import { isViewOnce } from "../media-pipeline/viewOnce";
 import { backButton } from "../platform/backButton";
@@ -9,20 +10,28 @@ import { IconButton } from "../ui/IconButton";
 import { ThemedText } from "../ui/Text";
 import { useTheme } from "../ui/theme";
 import { useChatFacts, useOpenChat, usePanel } from "./openChat";
-import { copySelection, deleteSelection, forwardSelection, starSelection } from "./selectionActions";
+import {
+  chosenMessages,
+  copySelection,
+  deleteSelection,
+  forwardSelection,
+  starSelection,
+} from "./selectionActions";
 
 /** What can be done with the selected messages, in place of the chat's title. */
 export function SelectionHeader() {
   const openChat = useOpenChat();
   const { usersById } = useChatFacts();
   const selection = usePanel((panels) => panels.selection);
-  const length = selection?.size ?? 0;
-  const marked = openChat
-    .rows()
-    .filter(({ message }) => selection?.has(message.id) && !isViewOnce(message.kind));
-  const areAllStarred = marked.length > 0 && marked.every(({ message }) => message.starredAt !== null);
+  const chosen = useDbQuery(() => chosenMessages(openChat), [selection], ["messages"]);
+  const { length } = chosen;
+  const marked = chosen.filter(({ kind }) => !isViewOnce(kind));
+  const areAllStarred = marked.length > 0 && marked.every(({ starredAt }) => starredAt !== null);
 
   const { panels } = openChat;
+  useEffect(() => {
+    if (length === 0) panels.setState({ selection: null });
+  }, [length, panels]);
   useEffect(() => backButton.hold(() => panels.setState({ selection: null })), [panels]);
 
   const options = useMemo(

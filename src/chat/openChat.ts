@@ -97,7 +97,9 @@ export interface ChatFacts {
   otherUser: User | undefined;
   title: string;
   isGroup: boolean;
-  /** I left, or the other person's account is deleted or blocked. */
+  /** All chats are up to date, and this is none of them. */
+  isMissing: boolean;
+  /** I am not in it, or the other person's account is deleted or blocked. */
   isReadOnly: boolean;
   rights: ChatRights;
 }

@@ -1,4 +1,4 @@
-import { asc } from "drizzle-orm";
+import { and, asc, eq } from "drizzle-orm";
 import { setStringAsync } from "expo-clipboard";
 import { oneOf } from "../db/batches";
 import { db } from "../db/connection";
@@ -70,13 +70,16 @@ export async function deleteSelection(openChat: OpenChat) {
   for (const { id } of chosen) getEngine().hideMessageLocally(id);
 }
 
-/** In the order of the chat. They may have been chosen further up than the screen holds rows now. */
-function chosenMessages({ panels }: OpenChat): Message[] {
+/**
+ * In the order of the chat, without those that have disappeared since. They may have been chosen further up than the
+ * screen holds rows now.
+ */
+export function chosenMessages({ panels }: OpenChat): Message[] {
   const ids = [...(panels.getState().selection ?? [])];
   return db
     .select()
     .from(messages)
-    .where(oneOf(messages.id, ids))
+    .where(and(oneOf(messages.id, ids), eq(messages.hiddenLocally, false)))
     .orderBy(asc(messageOrderKey), asc(messages.clientTs))
     .all();
 }

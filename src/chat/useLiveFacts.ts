@@ -6,6 +6,7 @@ import { useDbQuery } from "../db/liveQuery";
 import { listMembers } from "../db/peopleQueries";
 import { useUsersById } from "../db/useUsersById";
 import { t } from "../foundation/i18n";
+import { useConnectionStore } from "../sync/connectionStore";
 import type { ChatFacts, SteadyChat, SteadyMember } from "./openChat";
 
 /** A chat that this phone doesn't have counts as a direct one with nobody. */
@@ -18,6 +19,8 @@ export function useLiveFacts(id: string, meId: string): ChatFacts {
     [id, meId],
     ["conversations", "conversation_members"],
   );
+  // Before that it may still come: a notification can be faster than its chat.
+  const isMissing = useConnectionStore(({ state }) => !conversation && state === "synced");
 
   return useMemo(() => {
     const activeMemberIds = members.filter(({ leftAt }) => leftAt === null).map(({ userId }) => userId);
@@ -34,10 +37,11 @@ export function useLiveFacts(id: string, meId: string): ChatFacts {
       otherUser,
       title: conversation ? conversationTitle(conversation, titleIds, usersById, meId) : t("Chat"),
       isGroup,
-      isReadOnly: Boolean(conversation?.left || otherUser?.deleted || otherUser?.blocked),
+      isMissing,
+      isReadOnly: Boolean(isMissing || conversation?.left || otherUser?.deleted || otherUser?.blocked),
       rights,
     };
-  }, [conversation, members, usersById, rights, meId]);
+  }, [conversation, members, usersById, isMissing, rights, meId]);
 }
 
 function steadyChat(db: AppDatabase, id: string): SteadyChat | undefined {

@@ -31,7 +31,11 @@ interface ChatActionsSheetProps {
 export function ChatActionsSheet({ item, title, ...rest }: ChatActionsSheetProps) {
   // While it closes, the sheet still shows the chat it was open for.
   const [shown, setShown] = useState({ item, title, isMuting: false });
-  if (item && item !== shown.item) setShown({ item, title, isMuting: false });
+  const [given, setGiven] = useState(item);
+  if (item !== given) {
+    setGiven(item);
+    if (item) setShown({ item, title, isMuting: false });
+  }
 
   const { onClose, meId } = rest;
   return (

@@ -1,10 +1,10 @@
 import { type ReactNode, useLayoutEffect } from "react";
 import { Pressable, StyleSheet } from "react-native";
-import { GestureDetector } from "react-native-gesture-handler";
 import Animated from "react-native-reanimated";
 import type { ConversationSummary } from "../db/conversationQueries";
 import { t } from "../foundation/i18n";
 import { ContextMenuArea } from "../platform/ContextMenuArea";
+import { SwipeArea } from "../platform/SwipeArea";
 import { useTheme } from "../ui/theme";
 import { type RowAction, rowActions } from "./rowActions";
 import { SwipeActions } from "./SwipeActions";
@@ -24,7 +24,7 @@ interface SwipeableChatProps {
  */
 export function SwipeableChat({ item, onAction, onOpen, children }: SwipeableChatProps) {
   const theme = useTheme();
-  const { pan, offset, moving, state, row } = useSwipe(onOpen);
+  const { swipe, offset, moving, state, row } = useSwipe(onOpen);
 
   // The list uses its rows again for other chats.
   const { id } = item.conversation;
@@ -36,7 +36,7 @@ export function SwipeableChat({ item, onAction, onOpen, children }: SwipeableCha
     onAction(action);
   };
   return (
-    <GestureDetector gesture={pan} touchAction="pan-y">
+    <SwipeArea swipe={swipe}>
       <ContextMenuArea onOpen={() => onAction("more")}>
         {state !== "closed" && <SwipeActions actions={rowActions(item)} offset={offset} onPress={run} />}
         <Animated.View style={[{ backgroundColor: theme.background }, moving]}>
@@ -51,6 +51,6 @@ export function SwipeableChat({ item, onAction, onOpen, children }: SwipeableCha
           )}
         </Animated.View>
       </ContextMenuArea>
-    </GestureDetector>
+    </SwipeArea>
   );
 }

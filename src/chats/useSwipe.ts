@@ -1,7 +1,7 @@
 import { useMemo, useState } from "react";
-import { usePanGesture } from "react-native-gesture-handler";
 import { useAnimatedStyle, useSharedValue, withSpring } from "react-native-reanimated";
 import { scheduleOnRN } from "react-native-worklets";
+import type { Swipe } from "../platform/contracts";
 import { triggerHaptic } from "../ui/haptics";
 import { PANEL_WIDTH } from "./SwipeActions";
 import type { RowHandle } from "./useOneOpenRow";
@@ -38,7 +38,7 @@ export function useSwipe(onOpen: (row: RowHandle) => void) {
   );
 
   // Every list row has a gesture: a new record at each drawing would set them all up anew.
-  const gesture = useMemo(() => {
+  const swipe = useMemo((): Swipe => {
     const settle = (target: number) => {
       if (target === 0) return row.close();
       offset.value = withSpring(target, SETTLE);
@@ -47,19 +47,19 @@ export function useSwipe(onOpen: (row: RowHandle) => void) {
       onOpen(row);
     };
     return {
-      activeOffsetX: [-10, 10] as [number, number],
-      failOffsetY: [-10, 10] as [number, number],
+      activeOffsetX: [-10, 10],
+      failOffsetY: [-10, 10],
       onActivate: () => {
         "worklet";
         start.value = offset.value;
         scheduleOnRN(setState, "moving");
       },
-      onUpdate: ({ translationX }: { translationX: number }) => {
+      onUpdate: ({ translationX }) => {
         "worklet";
         const moved = start.value + translationX / FRICTION;
         offset.value = Math.max(-PANEL_WIDTH, Math.min(PANEL_WIDTH, moved));
       },
-      onDeactivate: ({ velocityX }: { velocityX: number }) => {
+      onDeactivate: ({ velocityX }) => {
         "worklet";
         const moved = offset.value - start.value + (TOSS * velocityX) / FRICTION;
         scheduleOnRN(settle, restingPlace(start.value, moved));
@@ -67,9 +67,8 @@ export function useSwipe(onOpen: (row: RowHandle) => void) {
     };
   }, [row, onOpen, offset, start]);
 
-  const pan = usePanGesture(gesture);
   const moving = useAnimatedStyle(() => ({ transform: [{ translateX: offset.value }] }));
-  return { pan, offset, moving, state, row };
+  return { swipe, offset, moving, state, row };
 }
 
 /** An open row closes when it is pulled back; it never goes over to the other side at once. */

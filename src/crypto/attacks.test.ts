@@ -194,3 +194,13 @@ test("what a peer sealed can't name files of this phone", async () => {
     preview: { url: "https://a.b" },
   });
 });
+
+test("what a peer sealed is never nested deeper than the database can read", async () => {
+  const junk = JSON.parse("[".repeat(2000) + "]".repeat(2000));
+  const message = await ana.send(chat, {
+    ...{ type: "text", text: "hello", junk },
+    attachments: [{ blobId: uuidv7(), junk }],
+  });
+  await ben.sync();
+  expect(ben.receive(message)).toEqual({ type: "text", text: "hello" });
+});

@@ -4,6 +4,7 @@ import { messageEdits, messages, reactions } from "../db/schema/chats";
 import { ApiError } from "../foundation/api";
 import { uuidv7 } from "../model/ids";
 import { TransportError } from "../sync/transportError";
+import { pinIdentity } from "./identityPins";
 import { isEnvelope } from "./senderKeys";
 import { TestPhone, TestService } from "./testing/phones";
 
@@ -137,6 +138,13 @@ test("shares wait until this device has keys, and a change of keys confirms none
   service.beforeRequest = () => {};
   await ben.sync();
   expect(stored(ben, message.id)?.content).toEqual(HELLO);
+});
+
+test("a sender whose identity key was malformed once is heard again", async () => {
+  pinIdentity(ben.db, ana.userId, "A");
+  const message = await ana.send(chat);
+  await ben.sync();
+  expect(ben.receive(message)).toEqual(HELLO);
 });
 
 test("a missing key is asked for until the service takes the request", async () => {

@@ -3,12 +3,14 @@ import { beforeEach, expect, test, vi } from "vitest";
 import type { AppDatabase } from "../db/handle";
 import { openDatabase } from "../db/openDatabase";
 import { conversationMembers } from "../db/schema/chats";
+import { api } from "../foundation/endpoints";
 import type { MemberKeysView } from "../model/keys";
 import {
   acceptChange,
   changeToNotice,
   identityOf,
   markNoticed,
+  refreshIdentity,
   setVerified,
   verifiedChange,
   verifiedChangesIn,
@@ -19,7 +21,7 @@ import { newItemKey, receivedFrom, sealItemKey } from "./itemKeys";
 import { certifyDevice } from "./keyShares";
 import { randomBytes, toB64 } from "./primitives";
 import { checkScanned, safetyNumber, safetyNumberSoon, securityQr } from "./securityCodes";
-import { sessionFrom } from "./session";
+import { sessionFrom, setSession } from "./session";
 
 let db: AppDatabase;
 
@@ -61,6 +63,26 @@ test("a chat names the members whose verified key changed, but nobody who left",
     pinIdentity(db, userId, "second");
   }
   expect(verifiedChangesIn(db, "chat", "me")).toEqual(["ben", "dora"]);
+});
+
+test("an identity key that arrives after a sign-out is not kept", async () => {
+  const newSession = (userId: string) =>
+    sessionFrom(userId, `${userId}-phone`, randomBytes(32), randomBytes(32), randomBytes(16));
+  const [ana, ben] = [newSession("ana"), newSession("ben")];
+  const scope = { kind: "moment", id: "moment", userId: "ben" } as const;
+  const device = { userId: "ana", deviceId: "ana-phone", publicKey: ana.device.publicKey };
+  const share = sealItemKey(scope, receivedFrom(newItemKey()), ben, device);
+  vi.spyOn(api.keys, "user").mockImplementation(async (userId) => {
+    setSession(null);
+    return { userId, identityKey: toB64(ben.identity.publicKey) };
+  });
+
+  setSession(ana);
+  await refreshIdentity(db, "ben");
+  expect(identityOf(db, "ben")).toBeNull();
+  setSession(ana);
+  await expect(openKeyShare(db, ana, scope, share)).rejects.toThrow();
+  expect(identityOf(db, "ben")).toBeNull();
 });
 
 test("both people see the same code, and a scan tells what is wrong", async () => {

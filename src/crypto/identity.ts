@@ -5,6 +5,7 @@ import { identityKeys } from "../db/schema/encryption";
 import { kv } from "../db/schema/queues";
 import { api } from "../foundation/endpoints";
 import { pinIdentity } from "./identityPins";
+import { e2eeSession } from "./session";
 
 export type PinnedIdentity = typeof identityKeys.$inferSelect;
 
@@ -16,8 +17,10 @@ export function identityOf(db: AppDatabase, userId: string): PinnedIdentity | nu
 }
 
 export async function refreshIdentity(db: AppDatabase, userId: string) {
+  const session = e2eeSession();
   const { identityKey } = await api.keys.user(userId);
-  if (identityKey) pinIdentity(db, userId, identityKey);
+  // Signed out meanwhile: nothing of the account may come back.
+  if (identityKey && e2eeSession() === session) pinIdentity(db, userId, identityKey);
 }
 
 /**

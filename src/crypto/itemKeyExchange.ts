@@ -7,7 +7,7 @@ import { pinIdentity } from "./identityPins";
 import { type ItemScope, openItemKey, type ReceivedItemKey, type UserDevice } from "./itemKeys";
 import { isCertifiedDevice } from "./keyShares";
 import { fromB64, toB64 } from "./primitives";
-import type { E2eeSession } from "./session";
+import { type E2eeSession, e2eeSession } from "./session";
 
 /** The devices that may get an item's key: all that the members' own identity keys vouch for, but this one. */
 export function devicesToSeal(
@@ -73,9 +73,15 @@ export async function openKeyShare(
   const opened = pinned && openWith(pinned.identityKey);
   if (opened) return opened;
 
-  const identityKey = makerKeyFromService ?? (await api.keys.user(share.su)).identityKey;
+  const identityKey = makerKeyFromService ?? (await fetchIdentity(session, share.su));
   const openedAnew = identityKey && openWith(identityKey);
   if (!openedAnew) throw new Error("Not signed by its maker");
   pinIdentity(db, share.su, identityKey);
   return openedAnew;
+}
+
+async function fetchIdentity(session: E2eeSession, userId: string): Promise<string | null> {
+  const { identityKey } = await api.keys.user(userId);
+  if (e2eeSession() !== session) throw new Error("The encryption keys changed meanwhile");
+  return identityKey;
 }

@@ -6,7 +6,7 @@ import {
   decrypt,
   encrypt,
   fromB64,
-  fromUtf8,
+  fromJson,
   type KeyPair,
   randomBytes,
   sign,
@@ -109,7 +109,7 @@ export function openItemKey(
   const purpose = sharePurpose(scope, share);
   if (!isBoxSignedBy(share, makerIdentityKey, purpose)) throw new Error("Key is not signed by its maker");
 
-  const { k, sp } = Object(JSON.parse(fromUtf8(openBox(share, own.agreement, purpose))));
+  const { k, sp } = Object(fromJson(openBox(share, own.agreement, purpose)));
   const [key, signingPublic] = [k, sp].map((text) => (typeof text === "string" ? fromB64(text) : null));
   if (key?.length !== KEY_BYTES || signingPublic?.length !== KEY_BYTES) throw new Error("Key is malformed");
   return { keyId: share.sk, key, signingPublic };
@@ -130,9 +130,7 @@ export function openPosition(
   key: ReceivedItemKey,
   item: SealedItem,
 ): LocationUpdate {
-  const position = LocationUpdateSchema.safeParse(
-    JSON.parse(fromUtf8(openItem(positionScope(sharer), key, item))),
-  );
+  const position = LocationUpdateSchema.safeParse(fromJson(openItem(positionScope(sharer), key, item)));
   if (!position.success) throw new Error("Not a position");
   return position.data;
 }

@@ -68,9 +68,10 @@ export class KeyExchange {
   /** Whoever signed the share is its sender; the service's word about that isn't taken. */
   private async openFrom(job: E2eeJob, share: PendingShare): Promise<OpenedShare> {
     const { userId, deviceId, identity, device } = job.session;
-    const open = (identityKey: Uint8Array) => {
+    const open = (identityKey: Uint8Array | string) => {
       try {
-        return openShare(share, { deviceId, agreement: device }, identityKey);
+        const key = typeof identityKey === "string" ? fromB64(identityKey) : identityKey;
+        return openShare(share, { deviceId, agreement: device }, key);
       } catch {
         return null;
       }
@@ -85,12 +86,12 @@ export class KeyExchange {
     }
 
     const pinned = identityOf(job.db, share.su)?.identityKey;
-    const opened = pinned && open(fromB64(pinned));
+    const opened = pinned && open(pinned);
     if (opened) return opened;
 
     const current = await this.currentIdentityOf(share.su);
     job.assertCurrent();
-    const openedAnew = current && current !== pinned && open(fromB64(current));
+    const openedAnew = current && current !== pinned && open(current);
     if (!openedAnew) throw new InvalidShare("Not signed by the sender");
     job.pin(share.su, current);
     return openedAnew;

@@ -3,7 +3,7 @@ import {
   concat,
   context,
   fromB64,
-  fromUtf8,
+  fromJson,
   type KeyPair,
   sign,
   toB64,
@@ -74,7 +74,7 @@ export function openShare(
   if (share.v !== 1 || share.to !== own.deviceId) throw new Error("Share is not for this device");
   const purpose = purposeOf(share);
   if (!isBoxSignedBy(share, senderIdentityKey, purpose)) throw new Error("Share is not signed by the sender");
-  const key = readSenderKey(JSON.parse(fromUtf8(openBox(share, own.agreement, purpose))));
+  const key = readSenderKey(fromJson(openBox(share, own.agreement, purpose)));
   return { ...key, senderUserId: share.su, senderDeviceId: share.sd };
 }
 

@@ -4,7 +4,7 @@ import { LIMITS } from "../model/limits";
 import { MomentBackground, MomentKind } from "../model/moments";
 import { textUpTo } from "../model/scalars";
 import { type OwnItemKey, openItem, type ReceivedItemKey, sealItem } from "./itemKeys";
-import { fromUtf8, utf8 } from "./primitives";
+import { fromJson, utf8 } from "./primitives";
 
 const Side = z.int().positive().nullable().default(null);
 
@@ -40,7 +40,7 @@ export function openMomentContent(
   item: SealedItem,
 ): MomentContent {
   const opened = openItem(momentScope(momentId, ownerId), key, item);
-  const content = MomentContent.safeParse(JSON.parse(fromUtf8(opened)));
+  const content = MomentContent.safeParse(fromJson(opened));
   if (!content.success) throw new Error("Not a Moment");
   return content.data;
 }

@@ -9,7 +9,7 @@ import { LIMITS } from "../model/limits";
 import { pollAfterEdit } from "../model/pollRules";
 import { keepableContent } from "../model/receivedContent";
 import { type E2eePhone, errorText } from "./binding";
-import { fromB64, fromUtf8 } from "./primitives";
+import { fromB64, fromJson } from "./primitives";
 import {
   reactionContext,
   type SealedReactionRow,
@@ -176,7 +176,7 @@ export class Opener {
     const attempt = [origin.id, envelope.sg, key.signingPublic].join("|");
     if (this.refused.has(attempt)) return undefined;
     try {
-      return JSON.parse(fromUtf8(this.decrypt(key, envelope, origin)));
+      return fromJson(this.decrypt(key, envelope, origin));
     } catch (error) {
       if (this.refused.size >= MAX_REFUSED) this.refused.clear();
       this.refused.add(attempt);

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { nativeCrypto } from "../platform/nativeCrypto";
 import type { NativeCrypto } from "../platform/nativeCryptoContract";
-import { concat, context, fromB64, randomBytes, toB64 } from "./primitives";
+import { concat, context, fromB64, fromJson, randomBytes, toB64, utf8 } from "./primitives";
 import { bestProvider } from "./providers/bestProvider";
 import { givesKnownAnswers } from "./providers/knownAnswers";
 import { nativeProvider } from "./providers/native";
@@ -78,6 +78,10 @@ test("Base64url gives each byte string one text, and each text one byte string",
   for (const text of ["A", "AB=", "AB==", "AB", "AAB", "A+A/", "AA A", "AAAé"]) {
     expect(() => fromB64(text), text).toThrow();
   }
+});
+
+test("an error about opened text doesn't quote it", () => {
+  expect(() => fromJson(utf8("our secret"))).toThrow(/^Not JSON$/);
 });
 
 test("contexts have one fixed layout, and no two share their bytes", () => {

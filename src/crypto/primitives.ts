@@ -94,6 +94,16 @@ export function fromUtf8(bytes: Uint8Array): string {
   return decoder.decode(bytes);
 }
 
+/** For what was sealed as JSON. The engine's own error may quote the opened text, and errors are logged. */
+export function fromJson(bytes: Uint8Array): unknown {
+  const text = fromUtf8(bytes);
+  try {
+    return JSON.parse(text);
+  } catch {
+    throw new Error("Not JSON");
+  }
+}
+
 export function concat(...parts: Uint8Array[]): Uint8Array {
   const whole = new Uint8Array(parts.reduce((length, part) => length + part.length, 0));
   let offset = 0;

@@ -7,7 +7,7 @@ import {
   deriveKey,
   encrypt,
   fromB64,
-  fromUtf8,
+  fromJson,
   randomBytes,
   toB64,
   utf8,
@@ -74,7 +74,7 @@ export function sealBackup(recoveryKey: Uint8Array, kind: string, id: string, re
 /** Opens only what was sealed under the same kind and id. The record is as its writer left it: check it. */
 export function openBackup(recoveryKey: Uint8Array, kind: string, id: string, entry: BackupItem): unknown {
   const sealed = { nonce: fromB64(entry.n), ciphertext: fromB64(entry.c) };
-  return JSON.parse(fromUtf8(decrypt(recoveryKey, sealed, purposeOf(kind, id))));
+  return fromJson(decrypt(recoveryKey, sealed, purposeOf(kind, id)));
 }
 
 function purposeOf(kind: string, id: string) {

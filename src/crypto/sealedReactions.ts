@@ -62,9 +62,10 @@ export function dropSealedReaction(db: AppDatabase, reactionId: string, userId: 
   if (reaction.emoji !== null) hideReaction(db, reaction.messageId, userId, reaction.emoji);
 }
 
-/** For a reaction that the service refused for good: nobody else ever saw it. */
-export function undoSealedReaction(db: AppDatabase, messageId: string, userId: string, emoji: string) {
+/** For a reaction that the service refused for good, sealed or not: nobody else ever saw it. */
+export function undoReaction(db: AppDatabase, messageId: string, userId: string, emoji: string) {
   for (const id of sealedIdsOf(db, messageId, userId, emoji)) dropSealedReaction(db, id, userId);
+  hideReaction(db, messageId, userId, emoji);
 }
 
 /** Of one chat or of all. */

@@ -8,6 +8,7 @@ import {
   gt,
   isNotNull,
   isNull,
+  max,
   ne,
   notInArray,
   sql,
@@ -86,6 +87,11 @@ export function listMessages(
 
 export function getMessage(db: AppDatabase, messageId: string): Message | undefined {
   return messageById(db).get({ messageId });
+}
+
+/** The number of the last stored message that has one, hidden ones included; 0 without any. */
+export function newestSeq(db: AppDatabase, conversationId: string): number {
+  return lastNumber(db).get({ conversationId })?.seq ?? 0;
 }
 
 /** How many messages a page must hold to reach this one: 1 for the newest. Null when the chat doesn't show it. */
@@ -186,6 +192,14 @@ const messageById = prepared((db) =>
 
 const messagesByIds = prepared((db) =>
   db.select().from(messages).where(isOneOfGiven(messages.id, "ids")).prepare(),
+);
+
+const lastNumber = prepared((db) =>
+  db
+    .select({ seq: max(messages.seq) })
+    .from(messages)
+    .where(eq(messages.conversationId, given("conversationId")))
+    .prepare(),
 );
 
 const newerPlace = prepared((db) =>

@@ -13,6 +13,7 @@ import {
   listPins,
   listStarred,
   messagePosition,
+  newestSeq,
   placeAfter,
 } from "./messageQueries";
 import { markCallsSeen, missedCallsSince } from "./missedCalls";
@@ -46,6 +47,7 @@ test.each<[string, number, (db: AppDatabase) => unknown]>([
   ["getUser", 1, () => getUser(db, ME)],
   ["listMessages", 3, () => listMessages(db, "chat", { limit: 50 })],
   ["getMessage", 1, () => getMessage(db, "first")],
+  ["newestSeq", 1, () => newestSeq(db, "chat")],
   ["placeAfter", 1, () => placeAfter(db, "chat", { seq: 2, clientTs: 0 }, 1)],
   ["messagePosition", 2, () => messagePosition(db, "chat", "first")],
   ["firstUnreadMessageId", 1, () => firstUnreadMessageId(db, "chat", 1, ME)],

@@ -3,6 +3,7 @@ import { create } from "zustand";
 import { db } from "../db/connection";
 import { kv } from "../db/schema/queues";
 import { device } from "../platform/device";
+import { setPageLanguage } from "../platform/pageLanguage";
 import { LANGUAGES, type Language, language, setLanguage } from "./i18n";
 import { LANGUAGE_KEY } from "./languageKey";
 
@@ -47,6 +48,7 @@ function apply(choice: LanguageChoice) {
   const phone = phoneLanguage();
   const shown = choice === "auto" ? phone.language : choice;
   setLanguage(shown, phone.language === shown ? phone.tag : null);
+  setPageLanguage(shown);
 }
 
 /** The phone's own when the database did not open. */

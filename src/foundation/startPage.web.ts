@@ -3,6 +3,7 @@ import { startDatabases } from "../platform/database.web";
 import { loadFiles } from "../platform/fileStore.web";
 import { ignoreReleasesElsewhere } from "../platform/heldTouches.web";
 import { ignoreClicksAfterDrags } from "../platform/mouseDrags.web";
+import { reloadWhenOutdated } from "../platform/outdatedPage.web";
 import { WEB_ORIGIN } from "./config";
 import { setLanguage, t } from "./i18n";
 
@@ -10,6 +11,7 @@ import { setLanguage, t } from "./i18n";
 export async function startPage() {
   ignoreClicksAfterDrags();
   ignoreReleasesElsewhere();
+  reloadWhenOutdated();
   const notice = document.createElement("p");
   await startDatabases(() => {
     // The chosen language lies in the database that the other tab holds.

@@ -2,19 +2,30 @@ import type { OpaqueContent } from "./content";
 import { isJsonObject } from "./json";
 import { Uuid } from "./scalars";
 
+/** Far more than any content has. SQLite reads no JSON beyond 1000 levels, and browsers fail to write 8000. */
+const MAX_LEVELS = 32;
+
 /**
  * A content as it may be kept. Whoever sealed it chose every member, and file ids and local addresses end as
- * paths on this phone: those that could name anything but a stored file go.
+ * paths on this phone: those that could name anything but a stored file go. So does what is nested so deeply that
+ * the database would fail on it, and the chat with it.
  */
 export function keepableContent(content: OpaqueContent): OpaqueContent {
-  const { attachments, preview } = content;
-  const kept = { ...content };
+  const kept = Object.fromEntries(
+    Object.entries(content).filter(([, member]) => isWithin(MAX_LEVELS, member)),
+  );
+  const { attachments, preview } = kept;
   if (Array.isArray(attachments)) kept.attachments = attachments.filter(isStoredFile).map(withoutLocalFiles);
   if (isJsonObject(preview) && preview.image !== undefined) {
     const { image, ...rest } = preview;
     kept.preview = isStoredFile(image) ? { ...rest, image: withoutLocalFiles(image) } : rest;
   }
   return kept;
+}
+
+function isWithin(levels: number, value: unknown): boolean {
+  if (typeof value !== "object" || value === null) return true;
+  return levels > 0 && Object.values(value).every((member) => isWithin(levels - 1, member));
 }
 
 function isStoredFile(file: unknown): file is Record<string, unknown> {

@@ -230,6 +230,22 @@ export interface GradientProps extends ViewProps {
   colors: readonly [string, string];
 }
 
+export interface SwipeAreaProps {
+  swipe: Swipe;
+  /** One view. */
+  children: ReactNode;
+}
+
+/** A finger's way to the side, in points and points per second. On phones the functions run apart: worklets. */
+export interface Swipe {
+  /** To either side: it begins after this way to the side, and never after that one up or down. */
+  activeOffsetX: [number, number];
+  failOffsetY: [number, number];
+  onActivate: () => void;
+  onUpdate: (event: { translationX: number }) => void;
+  onDeactivate: (event: { velocityX: number }) => void;
+}
+
 export interface SwipeToReplyProps {
   onReply: () => void;
   align: "start" | "end";

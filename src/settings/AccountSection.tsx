@@ -3,9 +3,9 @@ import { useState } from "react";
 import Animated, { LinearTransition } from "react-native-reanimated";
 import { useE2eeStore } from "../crypto/e2eeStore";
 import { t } from "../foundation/i18n";
+import { Row } from "../ui/controls/Row";
+import { Section } from "../ui/controls/Section";
 import { PasswordForm } from "./PasswordForm";
-import { Row } from "./Row";
-import { Section } from "./Section";
 
 export function AccountSection() {
   const hasKeys = useE2eeStore(({ status }) => status === "ready");

@@ -41,7 +41,9 @@ export default function EmojiKeyboard({ selected, onPick }: EmojiKeyboardProps) 
   const list = useRef<ComponentRef<typeof FlatList<Line>>>(null);
 
   const sections = useSections(query);
-  const columns = Math.max(1, Math.floor((width - 2 * PADDING) / EMOJI_CELL));
+  const room = width - 2 * PADDING;
+  const columns = Math.max(1, Math.floor(room / EMOJI_CELL));
+  const gap = columns > 1 ? (room - columns * EMOJI_CELL) / (columns - 1) : 0;
   const lines = useMemo(() => linesOf(sections, columns), [sections, columns]);
   const offsets = useMemo(() => offsetsOf(lines), [lines]);
   const marked = useMemo(() => new Set(selected.map(untoned)), [selected]);
@@ -80,7 +82,7 @@ export default function EmojiKeyboard({ selected, onPick }: EmojiKeyboardProps) 
             keyExtractor={(_, index) => String(index)}
             getItemLayout={(_, index) => ({ index, offset: offsets[index], length: heightOf(lines[index]) })}
             renderItem={({ item }) => (
-              <EmojiLine line={item} marked={marked} onPick={pick} onTones={setToned} />
+              <EmojiLine line={item} gap={gap} marked={marked} onPick={pick} onTones={setToned} />
             )}
             initialNumToRender={8}
             windowSize={5}
@@ -147,12 +149,14 @@ function offsetsOf(lines: Line[]): number[] {
 
 interface EmojiLineProps {
   line: Line;
+  /** Between two emoji, so that full lines reach from side to side. */
+  gap: number;
   marked: ReadonlySet<string>;
   onPick: (emoji: string) => void;
   onTones: (record: EmojiRecord) => void;
 }
 
-function EmojiLine({ line, marked, onPick, onTones }: EmojiLineProps) {
+function EmojiLine({ line, gap, marked, onPick, onTones }: EmojiLineProps) {
   if ("title" in line) {
     return (
       <ThemedText accessibilityRole="header" secondary style={styles.title}>
@@ -161,7 +165,7 @@ function EmojiLine({ line, marked, onPick, onTones }: EmojiLineProps) {
     );
   }
   return (
-    <View style={styles.line}>
+    <View style={[styles.line, { gap }]}>
       {line.emoji.map((record) => (
         <EmojiButton
           key={record.emoji}

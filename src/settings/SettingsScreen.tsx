@@ -3,14 +3,14 @@ import { getDeviceInfo } from "../auth/deviceInfo";
 import { t } from "../foundation/i18n";
 import { APP_ENV, apiUrl } from "../foundation/serverAddress";
 import { Button } from "../ui/Button";
+import { Row } from "../ui/controls/Row";
+import { Section } from "../ui/controls/Section";
 import { Screen } from "../ui/Screen";
 import { ThemedText } from "../ui/Text";
 import { AccountSection } from "./AccountSection";
 import { DisplayNameField } from "./DisplayNameField";
 import { InviteCard } from "./InviteCard";
 import { ProfileCard } from "./ProfileCard";
-import { Row } from "./Row";
-import { Section } from "./Section";
 import { confirmLogout } from "./signOut";
 
 export function SettingsScreen() {

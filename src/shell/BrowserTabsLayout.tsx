@@ -18,7 +18,7 @@ export function BrowserTabsLayout() {
         headerShown: false,
         tabBarActiveTintColor: theme.accent,
         tabBarInactiveTintColor: theme.textTertiary,
-        tabBarBadgeStyle: { backgroundColor: theme.accent, color: "#FFFFFF" },
+        tabBarBadgeStyle: { backgroundColor: theme.accent, color: "#FFFFFF", fontFamily: Fonts.semibold },
         tabBarIconStyle: { height: 24 }, // else the label is cut
         tabBarLabelStyle: { fontFamily: Fonts.medium, lineHeight: 14 },
         tabBarStyle: { backgroundColor: theme.surface, borderTopColor: theme.border },

@@ -3,10 +3,10 @@ import * as SplashScreen from "expo-splash-screen";
 import { setBackgroundColorAsync } from "expo-system-ui";
 import { useEffect, useMemo, useState } from "react";
 import { StatusBar } from "react-native";
-import { GestureHandlerRootView } from "react-native-gesture-handler";
 import { useAuthStore } from "../auth/authStore";
 import { databaseError } from "../db/connection";
 import { setCrashScreen } from "../foundation/crashReports";
+import { GestureRoot } from "../platform/GestureRoot";
 import { KeyboardProvider } from "../platform/KeyboardProvider";
 import { AskHost } from "../ui/AskHost";
 import { ConfettiHost } from "../ui/Confetti";
@@ -75,7 +75,7 @@ function App({ isSignedIn, account }: AppProps) {
   const scheme = useScheme();
   const theme = useMemo(() => navigationTheme(scheme, Colors[scheme]), [scheme]);
   return (
-    <GestureHandlerRootView>
+    <GestureRoot>
       <KeyboardProvider>
         <ThemeProvider value={theme}>
           <BehindWalls>
@@ -94,6 +94,6 @@ function App({ isSignedIn, account }: AppProps) {
           <NavigationBarStyle style={scheme === "dark" ? "light" : "dark"} />
         </ThemeProvider>
       </KeyboardProvider>
-    </GestureHandlerRootView>
+    </GestureRoot>
   );
 }

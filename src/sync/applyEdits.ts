@@ -1,6 +1,7 @@
 import { and, eq, sql } from "drizzle-orm";
 import { oneOf } from "../db/batches";
 import type { AppDatabase } from "../db/handle";
+import { prepared } from "../db/prepared";
 import { messages, pins, reactions } from "../db/schema/chats";
 import { outbox } from "../db/schema/queues";
 import { ftsRemove, ftsUpdate, searchableText } from "../db/search";
@@ -98,13 +99,16 @@ export function applyHeldChange(db: AppDatabase, messageId: string, account: Syn
 
 /** Those whose edit made here still waits for delivery: it wins over what arrives. */
 export function messagesWithOwnEdit(db: AppDatabase): Set<unknown> {
-  const edits = db
-    .select({ payload: outbox.payload })
-    .from(outbox)
-    .where(eq(outbox.op, "message.edit"))
-    .all();
-  return new Set(edits.map(({ payload }) => payload.messageId));
+  return new Set(
+    queuedEdits(db)
+      .all()
+      .map(({ payload }) => payload.messageId),
+  );
 }
+
+const queuedEdits = prepared((db) =>
+  db.select({ payload: outbox.payload }).from(outbox).where(eq(outbox.op, "message.edit")).prepare(),
+);
 
 /** Nor must an edit bring back the text of a message that was cleared or deleted here. */
 function mayBeEdited({ kind, deletedAt, hiddenLocally }: Message): boolean {

@@ -4,6 +4,7 @@ import { dropSealedReaction, hideReaction } from "../crypto/sealedReactions";
 import { oneOf } from "../db/batches";
 import { chatSettings } from "../db/chatRights";
 import type { AppDatabase } from "../db/handle";
+import { given, prepared } from "../db/prepared";
 import { conversationMembers, conversations, pins } from "../db/schema/chats";
 import { liveShares, planExpenses, planItems } from "../db/schema/places";
 import { scheduledMessages } from "../db/schema/queues";
@@ -51,13 +52,16 @@ export function applyEventsPage(db: AppDatabase, page: EventsPage, account: Sync
 }
 
 function cursorOf(db: AppDatabase, conversationId: string): number | null {
-  const chat = db
+  return chatCursor(db).get({ conversationId })?.cursorSeq ?? null;
+}
+
+const chatCursor = prepared((db) =>
+  db
     .select({ cursorSeq: conversations.cursorSeq })
     .from(conversations)
-    .where(eq(conversations.id, conversationId))
-    .get();
-  return chat?.cursorSeq ?? null;
-}
+    .where(eq(conversations.id, given("conversationId")))
+    .prepare(),
+);
 
 /**
  * For a page of history that the service made before these events: it may bring back reactions that they took away.

@@ -1,6 +1,6 @@
 import { eq, sql } from "drizzle-orm";
-import { oneOf } from "../db/batches";
 import type { AppDatabase } from "../db/handle";
+import { isOneOfGiven, prepared } from "../db/prepared";
 import { conversationMembers, conversations, messages, reactions } from "../db/schema/chats";
 import { restoredMarks } from "../db/schema/encryption";
 import { kv } from "../db/schema/queues";
@@ -179,44 +179,50 @@ export function takeKept(db: AppDatabase, messageId: string): OpaqueContent | nu
 }
 
 function chatsOf(db: AppDatabase, list: MessageView[]) {
-  const { id, clearedSeq, e2eeSince } = conversations;
-  const ids = [...new Set(list.map(({ conversationId }) => conversationId))];
-  const chats = db.select({ id, clearedSeq, e2eeSince }).from(conversations).where(oneOf(id, ids)).all();
+  const ids = new Set(list.map(({ conversationId }) => conversationId));
+  const chats = chatsById(db).all({ ids: JSON.stringify([...ids]) });
   return new Map(chats.map((chat) => [chat.id, chat]));
 }
 
+const chatsById = prepared((db) => {
+  const { id, clearedSeq, e2eeSince } = conversations;
+  return db
+    .select({ id, clearedSeq, e2eeSince })
+    .from(conversations)
+    .where(isOneOfGiven(id, "ids"))
+    .prepare();
+});
+
 function copiesOf(db: AppDatabase, list: MessageView[]): Map<string, MessageCopy> {
-  const stored = db
-    .select({
-      id: messages.id,
-      content: messages.content,
-      editedAt: messages.editedAt,
-      deletedAt: messages.deletedAt,
-      encrypted: messages.encrypted,
-      undecryptable: messages.undecryptable,
-      hiddenLocally: messages.hiddenLocally,
-    })
-    .from(messages)
-    .where(oneOf(messages.id, idsOf(list)))
-    .all();
+  const stored = copiesById(db).all({ ids: idsOf(list) });
   return new Map(stored.map(({ id, ...copy }) => [id, copy]));
 }
+
+const copiesById = prepared((db) => {
+  const { id, content, editedAt, deletedAt, encrypted, undecryptable, hiddenLocally } = messages;
+  return db
+    .select({ id, content, editedAt, deletedAt, encrypted, undecryptable, hiddenLocally })
+    .from(messages)
+    .where(isOneOfGiven(id, "ids"))
+    .prepare();
+});
 
 /** The star and the hidden mark that the key backup had for messages not yet here. */
 function takeMarks(db: AppDatabase, added: MessageView[]) {
   if (added.length === 0) return new Map<string, never>();
-  const marks = db
-    .delete(restoredMarks)
-    .where(oneOf(restoredMarks.messageId, idsOf(added)))
-    .returning()
-    .all();
+  const marks = marksTaken(db).all({ ids: idsOf(added) });
   return new Map(marks.map((mark) => [mark.messageId, mark]));
 }
 
+const marksTaken = prepared((db) =>
+  db.delete(restoredMarks).where(isOneOfGiven(restoredMarks.messageId, "ids")).returning().prepare(),
+);
+
 /** For those that the service sends wiped. What was kept for the others is no longer needed. */
 function takeKeptContents(db: AppDatabase, added: MessageView[]): [string, OpaqueContent][] {
+  if (added.length === 0) return [];
   const keys = added.map(({ id }) => KEPT_PREFIX + id);
-  const found = db.select({ key: kv.key }).from(kv).where(oneOf(kv.key, keys)).all();
+  const found = keptAmong(db).all({ keys: JSON.stringify(keys) });
   const foundKeys = new Set(found.map(({ key }) => key));
   return added.flatMap(({ id, content }) => {
     const kept = foundKeys.has(KEPT_PREFIX + id) ? takeKept(db, id) : null;
@@ -224,6 +230,11 @@ function takeKeptContents(db: AppDatabase, added: MessageView[]): [string, Opaqu
   });
 }
 
-function idsOf(list: MessageView[]): string[] {
-  return list.map(({ id }) => id);
+const keptAmong = prepared((db) =>
+  db.select({ key: kv.key }).from(kv).where(isOneOfGiven(kv.key, "keys")).prepare(),
+);
+
+/** As JSON, the way a prepared query takes a list. */
+function idsOf(list: MessageView[]): string {
+  return JSON.stringify(list.map(({ id }) => id));
 }

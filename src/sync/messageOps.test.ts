@@ -147,6 +147,23 @@ test("a deletion that the service forbids gives everything back", async () => {
   expect(db.select().from(messageEdits).all()).toHaveLength(1);
 });
 
+test("a forbidden deletion doesn't bring back what has disappeared meanwhile", async () => {
+  const { engine, transport, clock } = phone;
+  const messageId = addMessage({ senderId: "ben", expiresAt: clock.now() + 1000 });
+  react(messageId, "ben", "👍");
+  engine.deleteMessage(messageId);
+  await clock.advance(1000);
+  engine.sweepExpired();
+
+  transport.state = "open";
+  transport.answer = () => {
+    throw new TransportError("forbidden", "Not yours");
+  };
+  engine.markRead(CHAT);
+  await settled();
+  expect([messageNow(messageId).content, reactionsOf(messageId)]).toEqual([{}, []]);
+});
+
 test.each(["deleteMessage", "hideMessageLocally"] as const)(
   "a reply goes out although %s took back what it answers",
   async (takeBack) => {

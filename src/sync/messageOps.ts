@@ -1,5 +1,6 @@
-import { and, desc, eq, max, sql } from "drizzle-orm";
+import { and, desc, eq, sql } from "drizzle-orm";
 import type { AppDatabase, Transaction } from "../db/handle";
+import { newestSeq } from "../db/messageQueries";
 import { conversations, messageEdits, messages, pins, reactions } from "../db/schema/chats";
 import type { OutboxOp } from "../db/schema/queues";
 import { ftsRemove, ftsUpdate, searchableText } from "../db/search";
@@ -71,7 +72,7 @@ export class MessageOps {
 
   /** For this person only; the key backup tells the account's other devices. */
   hideMessageLocally(messageId: string) {
-    const { db, onMarksChanged } = this.context;
+    const { db, outbox, onMarksChanged } = this.context;
     const message = this.find(messageId);
     if (!message) return;
     const isSent = message.seq !== null;
@@ -85,6 +86,7 @@ export class MessageOps {
     });
     this.forget(message, files);
     if (isSent) onMarksChanged?.();
+    else void outbox.drain(); // a reply may have waited for it
   }
 
   toggleReaction(messageId: string, emoji: string) {
@@ -156,12 +158,7 @@ export class MessageOps {
     const { db } = this.context;
     const isChat = eq(conversations.id, conversationId);
     const chat = db.select({ myReadSeq: conversations.myReadSeq }).from(conversations).where(isChat).get();
-    const newest = db
-      .select({ seq: max(messages.seq) })
-      .from(messages)
-      .where(eq(messages.conversationId, conversationId))
-      .get();
-    const seq = newest?.seq ?? 0;
+    const seq = newestSeq(db, conversationId);
     if (!chat || seq <= chat.myReadSeq) return;
     this.change((tx, enqueue) => {
       tx.update(conversations).set({ myReadSeq: seq }).where(isChat).run();

@@ -3,6 +3,7 @@ import { beforeEach, describe, expect, test } from "vitest";
 import type { AppDatabase } from "../db/handle";
 import { openDatabase } from "../db/openDatabase";
 import { conversations, messages, pins, reactions } from "../db/schema/chats";
+import { sealedReactions } from "../db/schema/encryption";
 import { type OutboxOp, outbox, pendingUploads } from "../db/schema/queues";
 import { ApiError } from "../foundation/api";
 import type { ClientFrame } from "../model/clientFrames";
@@ -215,6 +216,17 @@ describe("failures that pass", () => {
   });
 });
 
+test("what is taken back while it is being sealed doesn't go out any more", async () => {
+  write("text");
+  queue("next", "chat");
+  const seal = async (frame: ClientFrame) => {
+    db.delete(outbox).where(eq(outbox.id, "text")).run();
+    return frame;
+  };
+  await newOutbox({ seal }).drain();
+  expect(delivered).toEqual(["next"]);
+});
+
 describe("refusals", () => {
   const forbidden = new TransportError("forbidden", "No");
   const notFound = new TransportError("not_found", "No");
@@ -270,6 +282,30 @@ describe("refusals", () => {
     expect(refused).toEqual(told);
     if (isUndone) expect(shown()).not.toEqual(before);
     else expect(shown()).toEqual(before);
+  });
+
+  test("a message that the service has, though its answer got lost, never shows as failed", async () => {
+    write("text");
+    db.update(messages).set({ seq: 7, status: "sent" }).run();
+    answers.text = fails(forbidden);
+    await newOutbox().drain();
+    expect(message("text")?.status).toBe("sent");
+    expect(db.select().from(outbox).all()).toEqual([]);
+  });
+
+  test("a reaction that went out sealed goes with its sealed copy", async () => {
+    const reaction = { messageId: "text", userId: ME, emoji: "👍", createdAt: 1 };
+    const envelope = { e2ee: 1 as const, sk: "", it: 0, dv: "", n: "", c: "", sg: "" };
+    addMessage("text");
+    db.insert(reactions).values(reaction).run();
+    db.insert(sealedReactions)
+      .values({ ...reaction, id: "reaction", conversationId: "chat", sealed: envelope })
+      .run();
+    answers.op = fails(forbidden);
+    queue("op", "chat", "reaction.set", { messageId: "text", emoji: "👍" });
+    await newOutbox().drain();
+    expect(db.select().from(reactions).all()).toEqual([]);
+    expect(db.select().from(sealedReactions).all()).toEqual([]);
   });
 
   test.each([

@@ -1,6 +1,7 @@
-import { and, eq, gt, min, sql } from "drizzle-orm";
+import { and, eq, gt, isNull, min, sql } from "drizzle-orm";
+import { undoReaction } from "../crypto/sealedReactions";
 import type { AppDatabase, Transaction } from "../db/handle";
-import { conversations, messages, pins, reactions } from "../db/schema/chats";
+import { conversations, messages, pins } from "../db/schema/chats";
 import { outbox, pendingUploads } from "../db/schema/queues";
 import { ApiError } from "../foundation/api";
 import type { ClientFrame } from "../model/clientFrames";
@@ -87,6 +88,7 @@ export class Outbox {
       // Sealed anew each time: who may read it can have changed since the last attempt.
       const sealed = seal ? await seal(frame) : frame;
       if (this.isStopped) return false;
+      if (!this.isQueued(row)) return true; // taken back meanwhile
       const answer =
         overRest && sealed.type === "message.send"
           ? await restSend(withoutEnvelope(sealed))
@@ -101,6 +103,11 @@ export class Outbox {
       if (this.isStopped) return false;
       return isFinal(error, overRest) ? this.giveUp(row, error) : this.postpone(row, error);
     }
+  }
+
+  private isQueued({ id }: OutboxRow): boolean {
+    const { db } = this.dependencies;
+    return db.select({ id: outbox.id }).from(outbox).where(eq(outbox.id, id)).get() !== undefined;
   }
 
   private giveUp(row: OutboxRow, error: unknown): true {
@@ -245,9 +252,10 @@ function undo(tx: Transaction, { op, payload }: OutboxRow, meId: string, forbidd
   const messageId = String(payload.messageId);
   switch (op) {
     case "message.send":
+      // With a number it had arrived before, and only the answer got lost.
       tx.update(messages)
         .set({ status: "failed" })
-        .where(eq(messages.id, String(payload.id)))
+        .where(and(eq(messages.id, String(payload.id)), isNull(messages.seq)))
         .run();
       return false;
     case "message.pin":
@@ -256,15 +264,7 @@ function undo(tx: Transaction, { op, payload }: OutboxRow, meId: string, forbidd
     case "message.delete":
       return forbidden && undoDeletion(tx, payload);
     case "reaction.set":
-      tx.delete(reactions)
-        .where(
-          and(
-            eq(reactions.messageId, messageId),
-            eq(reactions.userId, meId),
-            eq(reactions.emoji, String(payload.emoji)),
-          ),
-        )
-        .run();
+      undoReaction(tx, messageId, meId, String(payload.emoji));
       return true;
     default:
       return false;

@@ -1,4 +1,4 @@
-import { eq } from "drizzle-orm";
+import { and, eq } from "drizzle-orm";
 import { inBatches } from "../db/batches";
 import type { AppDatabase, Transaction } from "../db/handle";
 import { messageEdits, messages, reactions } from "../db/schema/chats";
@@ -27,7 +27,10 @@ export function beforeDeletion(db: AppDatabase, { id, content, transcript }: Mes
   };
 }
 
-/** Takes the payload of a refused "message.delete". False when it holds no message: then there is nothing to undo. */
+/**
+ * Takes the payload of a refused "message.delete". False when there is nothing to undo: it holds no message, or that
+ * one was cleared or has disappeared meanwhile.
+ */
 export function undoDeletion(tx: Transaction, payload: Record<string, unknown>): boolean {
   const deleted = payload as { messageId: string } & Partial<DeletedMessage>;
   const { messageId, content, transcript } = deleted;
@@ -35,10 +38,11 @@ export function undoDeletion(tx: Transaction, payload: Record<string, unknown>):
   const restored = tx
     .update(messages)
     .set({ deletedAt: null, content, transcript })
-    .where(eq(messages.id, messageId))
+    .where(and(eq(messages.id, messageId), eq(messages.hiddenLocally, false)))
     .returning()
     .get();
-  if (restored) ftsUpdate(tx, new Map([[messageId, searchableText(restored.kind, content)]]));
+  if (!restored) return false;
+  ftsUpdate(tx, new Map([[messageId, searchableText(restored.kind, content)]]));
   inBatches(deleted.reactions ?? [], (rows) => {
     tx.insert(reactions).values(rows).onConflictDoNothing().run();
   });

@@ -214,3 +214,26 @@ test.each(["compress video", "upload video-small"])(
     expect([...files.present]).toEqual([]);
   },
 );
+
+test.each([
+  ["its photo is refused", new ApiError(413, "payload_too_large", "Too big")],
+  ["its message is hidden", null],
+])("a reply that waited for a photo goes out when %s", async (_, refusal) => {
+  const files = new TestFiles();
+  const transport = new TestTransport("open");
+  const { engine } = testEngine({ transport, ...files.services });
+  files.beforeStep = () => {
+    throw refusal ?? new ApiError(0, "network", "Could not reach the server");
+  };
+  const photo = sendFiles(engine, files, [{ uri: "photo" }]);
+  const content = { type: "text", text: "hello" };
+  const reply = engine.sendMessage({ conversationId: CHAT, kind: "text", content, replyToId: photo });
+  await settled();
+  if (!refusal) {
+    expect(transport.requests).toEqual([]);
+    files.beforeStep = () => {};
+    engine.hideMessageLocally(photo);
+    await settled();
+  }
+  expect(transport.requests).toMatchObject([{ type: "message.send", id: reply }]);
+});

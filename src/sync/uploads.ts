@@ -213,13 +213,15 @@ export class UploadQueue {
 
   /** The upload and its file stay for the person's next try. */
   private fail({ id, messageId }: PendingUpload, reason: string) {
-    this.context.db.transaction((tx) => {
+    const { db, outbox } = this.context;
+    db.transaction((tx) => {
       tx.update(pendingUploads)
         .set({ nextAttemptAt: NEVER_RETRY_AT, lastError: reason })
         .where(eq(pendingUploads.id, id))
         .run();
       tx.update(messages).set({ status: "failed" }).where(eq(messages.id, messageId)).run();
     });
+    void outbox.drain(); // a reply may have waited for it
   }
 
   private assertWanted(uploadId: string) {

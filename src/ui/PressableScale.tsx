@@ -1,5 +1,4 @@
-import "../platform/enterKey";
-import "../platform/spaceKey";
+import "../platform/pressKeys";
 import "./pressables.css";
 import type { ReactNode } from "react";
 import {

@@ -76,9 +76,13 @@ export class World {
     const wentBack = this.savedIn === host.store;
     if (wentBack) {
       const before = this.knownToService();
+      const unheard = this.unheardChanges();
       host.controls.restore();
       const after = new Set(this.knownToService());
       for (const known of before) if (!after.has(known)) this.forgotten.add(known);
+      for (const { seq, chat, change } of unheard) {
+        if (seq > (lastSeqOf(host.store, chat) ?? 0)) this.forgotten.add(change);
+      }
       this.restores++;
     }
     host.controls.save();
@@ -128,6 +132,23 @@ export class World {
     this.story.push(`${seconds.toFixed(3).padStart(8)} ${event}`);
   }
 
+  /**
+   * What phones changed and have not yet seen among the chat's events. Should the service forget such a change, its
+   * phone can't know: it was told that all went well.
+   */
+  private unheardChanges(): { seq: number; chat: string; change: string }[] {
+    type Row = { chat: string; seq: number; messageId: string; actorId: string };
+    const events = this.setting.host.store.all<Row>(
+      `select conversation_id as chat, seq, message_id as "messageId", event ->> '$.actorId' as "actorId"
+       from events where message_id is not null`,
+    );
+    return events.flatMap(({ chat, seq, messageId, actorId }) =>
+      this.phones
+        .filter(({ userId, app }) => userId === actorId && (!app || app.cursorOf(chat) < seq))
+        .map(({ name }) => ({ seq, chat, change: `change of ${messageId} on ${name}` })),
+    );
+  }
+
   private knownToService(): string[] {
     const rows = this.setting.host.store.all<{ known: string }>(
       `select id as known from messages union all select id from blobs
@@ -161,4 +182,8 @@ export class World {
   ask<Answer>(route: string, body: unknown, token?: string): Answer {
     return ask<Answer>(this.setting.host.service, route, { token, body });
   }
+}
+
+export function lastSeqOf(store: Store, chat: string): number | undefined {
+  return store.first<{ last_seq: number }>("select last_seq from conversations where id = ?", chat)?.last_seq;
 }

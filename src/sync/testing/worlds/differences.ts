@@ -14,29 +14,30 @@ export function differences(world: World): string[] {
       const shown = seenOn(phone, chat);
       // A message can't be sent any more when the service forgot a file that was already there.
       for (const { id, files } of shown) if (files.some((file) => forgotten.has(file))) forgotten.add(id);
-      found.push(...compare(shown, expected, forgotten).map((what) => `${phone.name} ${what}`));
+      found.push(...compare(phone.name, shown, expected, forgotten));
     }
   }
   return [...found, ...lostDeeds(world.people, truth, forgotten, world.restores)];
 }
 
 /** Only a phone that had them may show messages that the service forgot. */
-function compare(shown: Seen[], expected: Seen[], forgotten: Set<string>): string[] {
+function compare(phoneName: string, shown: Seen[], expected: Seen[], forgotten: Set<string>): string[] {
   const known = new Set(expected.map(({ id }) => id));
   const found = shown
     .filter(({ id, text }) => !known.has(id) && !forgotten.has(id) && text !== DELETED)
-    .map((message) => `shows what never reached the service: ${JSON.stringify(message)}`);
+    .map((message) => `${phoneName} shows what never reached the service: ${JSON.stringify(message)}`);
 
   const here = shown.filter(({ id }) => known.has(id));
   const there = expected.map((message) => {
     const own = here.find(({ id }) => id === message.id);
     // Whoever was told of a deletion keeps to it, also when the service forgets it.
     const isStillDeleted = own?.text === DELETED && forgotten.has(`deletion of ${message.id}`);
-    return isStillDeleted ? own : message;
+    const isOwnChange = forgotten.has(`change of ${message.id} on ${phoneName}`);
+    return own && (isStillDeleted || isOwnChange) ? own : message;
   });
   for (let place = 0; place < Math.max(here.length, there.length); place++) {
     const [own, right] = [here, there].map((list) => JSON.stringify(list[place]));
-    if (own !== right) return [...found, `shows ${own}\n  in place of ${right}`];
+    if (own !== right) return [...found, `${phoneName} shows ${own}\n  in place of ${right}`];
   }
   return found;
 }

@@ -4,7 +4,7 @@ import { outbox, pendingUploads } from "../../../db/schema/queues";
 import { NEVER_RETRY_AT } from "../../uploads";
 import type { Phone } from "./Phone";
 import type { Setting } from "./Setting";
-import type { World } from "./World";
+import { lastSeqOf, type World } from "./World";
 
 const STEP_MS = 5000;
 const PATIENCE_MS = 40 * 60_000;
@@ -37,9 +37,10 @@ export async function pageInHistory(world: World) {
 
 export async function outcomeOf<Result>(work: Promise<Result>, clock: Setting["clock"]): Promise<Result> {
   let isDone = false;
-  work.finally(() => {
+  const done = () => {
     isDone = true;
-  });
+  };
+  work.then(done, done);
   while (!isDone) await clock.advance(100);
   return work;
 }
@@ -58,7 +59,7 @@ function unrestOf(world: World, phone: Phone): string[] {
     unrest.push(`an upload of ${messageId} waits after "${lastError}"`);
   }
   for (const { id, cursorSeq } of db.select().from(conversations).all()) {
-    const lastSeq = lastSeqOf(world, id);
+    const lastSeq = lastSeqOf(world.setting.host.store, id);
     if (cursorSeq !== lastSeq) unrest.push(`${id} stands at ${cursorSeq} of ${lastSeq}`);
   }
   for (const { id } of db.select().from(messages).where(eq(messages.undecryptable, true)).all()) {
@@ -69,9 +70,4 @@ function unrestOf(world: World, phone: Phone): string[] {
 
 function isKnown({ setting }: World, messageId: string): boolean {
   return setting.host.store.first("select 1 from messages where id = ?", messageId) !== undefined;
-}
-
-function lastSeqOf({ setting }: World, chat: string): number | undefined {
-  type Row = { last_seq: number };
-  return setting.host.store.first<Row>("select last_seq from conversations where id = ?", chat)?.last_seq;
 }

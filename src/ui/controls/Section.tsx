@@ -1,9 +1,9 @@
 import { Children, Fragment, type ReactNode } from "react";
 import { StyleSheet, View } from "react-native";
-import { Card } from "../ui/controls/Card";
-import { Divider } from "../ui/controls/Divider";
-import { ThemedText } from "../ui/Text";
-import { Spacing } from "../ui/theme";
+import { ThemedText } from "../Text";
+import { Spacing } from "../theme";
+import { Card } from "./Card";
+import { Divider } from "./Divider";
 import { ROW_TEXT_START } from "./Row";
 
 /** A card of rows under its label. */

@@ -1,10 +1,10 @@
 import type { ReactNode } from "react";
 import { StyleSheet, View } from "react-native";
-import type { Color } from "../ui/colors";
-import { Icon, type IconName } from "../ui/Icon";
-import { PressableScale } from "../ui/PressableScale";
-import { ThemedText } from "../ui/Text";
-import { Radius, Spacing, useTheme } from "../ui/theme";
+import type { Color } from "../colors";
+import { Icon, type IconName } from "../Icon";
+import { PressableScale } from "../PressableScale";
+import { ThemedText } from "../Text";
+import { Radius, Spacing, useTheme } from "../theme";
 
 interface RowProps {
   icon: IconName;

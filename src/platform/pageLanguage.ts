@@ -1,0 +1,2 @@
+/** Phones have their screen readers speak the phone's language. */
+export function setPageLanguage(_tag: string) {}

@@ -1,1 +1,0 @@
-export {}; // phones press what has the focus by themselves
