@@ -48,6 +48,8 @@ test("a second device follows every change to a chat", async () => {
   expect(await topChat(tablet)).toContain("Shall we hike");
 
   await choose(ana, "Hike", "Mute notifications");
+  await ana.keyboard.press("Escape"); // on second thoughts
+  await choose(ana, "Hike", "Mute notifications");
   await press(ana, "8 hours");
   await chat(tablet, "Hike", "Muted").waitFor();
 

@@ -22,6 +22,20 @@ test("a reload keeps who is signed in and what was typed", async () => {
   await page.getByText("Half a thought").waitFor();
 });
 
+test("a page whose parts gave way to a newer build loads that build, in the same chat", async () => {
+  await page.route("**/parts.json", (route) => route.abort()); // or it has that part already
+  await page.reload();
+  await page.route(/\/EmojiKeyboard-/, (route) => route.fulfill({ status: 404 }), { times: 1 });
+  const newerPage = '<script src="/index-0123456789.js"></script>';
+  await page.route(`${app.addressOf("ana")}/`, (route) => route.fulfill({ body: newerPage }));
+  const hasLoadedAgain = page.waitForEvent("load");
+  await openEmoji();
+  await hasLoadedAgain;
+  await openEmoji();
+  await page.getByText("Smileys and emotion").waitFor();
+  await page.unrouteAll();
+});
+
 test("whoever comes back reads the chats while the rest of the app still loads", async () => {
   let goOn = () => {};
   const pause = new Promise<void>((resolve) => {
@@ -64,6 +78,14 @@ test("a damaged database can be tried again, and replaced by a new one", async (
 
 async function openFirstChat() {
   await page.getByText("Person 2").first().click();
+}
+
+async function openEmoji() {
+  await page
+    .getByLabel(/^Message options: /)
+    .first()
+    .click();
+  await page.getByRole("button", { name: "More reactions" }).click();
 }
 
 /** On the page: writes nonsense over the first bytes of each database, behind the header that names its file. */

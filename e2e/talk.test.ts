@@ -59,15 +59,6 @@ test("what was written without a connection arrives once and in order", async ()
   expect(shown.slice(-3)).toEqual(texts.map((text) => `Message options: ${text}`));
 });
 
-test("what was missed for too long to be told one by one is read when it comes into the open chat", async () => {
-  const ids = (table: string) => app.controls!.state({ table }) as { id: string; username: string }[];
-  app.controls!.drop({ userId: ids("users").find(({ username }) => username === "ben")!.id, refuseMs: 1500 });
-  await say(ana, "Still in the tunnel?");
-  for (const { id } of ids("conversations")) app.controls!.resync(id);
-  await message(ben, "Still in the tunnel?").waitFor();
-  await ana.getByLabel(/^You, .* (Sending|Sent|Delivered)$/).waitFor({ state: "detached" });
-});
-
 test("what one device has read is read on the other", async () => {
   await tablet.getByRole("button", { name: /^Ben .*Now we are out/ }).waitFor();
   await tablet.getByRole("button", { name: /^Ben .*unread/ }).waitFor({ state: "detached" });

@@ -1,6 +1,6 @@
 import { createHash } from "node:crypto";
 import { existsSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
-import { join } from "node:path";
+import { join, resolve } from "node:path";
 import { projectNode, root, run, withProgress } from "./toolchain.mjs";
 
 const SOURCES = [
@@ -24,11 +24,19 @@ export async function buildWeb() {
   writeFileSync(builtFrom, wanted);
 }
 
-export function exportFor(platform, folder) {
-  return run(projectNode(), ["node_modules/expo/bin/cli", "export", "-p", platform, "--output-dir", folder], {
+export async function exportFor(platform, folder) {
+  await run(projectNode(), ["node_modules/expo/bin/cli", "export", "-p", platform, "--output-dir", folder], {
     quiet: true,
     env: { EXPO_OFFLINE: "1", EXPO_NO_TELEMETRY: "1", CI: "1", NODE_ENV: "production" },
   });
+  if (platform === "web") listParts(resolve(root, folder));
+}
+
+/** For pages that fetch them before they are needed. */
+function listParts(folder) {
+  const scripts = "/_expo/static/js/web";
+  const parts = readdirSync(join(folder, scripts)).map((name) => `${scripts}/${name}`);
+  writeFileSync(join(folder, "parts.json"), JSON.stringify(parts));
 }
 
 function fingerprint() {

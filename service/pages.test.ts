@@ -32,6 +32,12 @@ test("every other address is a screen of the app, also one that leads out of the
   }
 });
 
+test("a page of an older build hears that its parts are gone", async () => {
+  write("index.html", "the app");
+  const { status } = await fetch(`${service.url}/_expo/static/js/web/Settings-0123.js`);
+  expect(status).toBe(404);
+});
+
 function write(name: string, text: string) {
   writeFileSync(join(pages, name), text);
 }

@@ -27,7 +27,10 @@ export const PAGE_HEADERS = {
   "cross-origin-embedder-policy": "credentialless",
 };
 
-/** The browser build. Every address that names no file is one of the app's own screens. */
+/** Here lie the parts of a build. Pages of an older one must hear that theirs are gone. */
+const BUILT = /^\/(_expo|assets)\//;
+
+/** The browser build. Every other address that names no file is one of the app's own screens. */
 export async function sendPage(
   request: IncomingMessage,
   response: ServerResponse,
@@ -36,6 +39,10 @@ export async function sendPage(
 ) {
   const wanted = normalize(join(folder, path));
   const asked = wanted.startsWith(folder + sep) ? await fileAt(wanted) : null;
+  if (!asked && BUILT.test(path)) {
+    response.writeHead(404).end();
+    return;
+  }
   const file = asked ?? (await fileAt(join(folder, "index.html")));
   if (!file) {
     response

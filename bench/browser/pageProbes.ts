@@ -72,7 +72,7 @@ export async function gapsFor(seconds: number, onFrame?: (gap: number) => void):
 
 /** When the page was first painted with this text, in ms since its start. */
 export async function msToText(text: string): Promise<number> {
-  while (!document.body?.innerText.includes(text)) await nextFrame();
+  while (!document.body?.textContent.includes(text)) await nextFrame();
   await painted();
   return performance.now();
 }

@@ -1,7 +1,7 @@
 import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import { gzipSync } from "node:zlib";
-import type { Page, Request } from "playwright-core";
+import type { Locator, Page, Request } from "playwright-core";
 import { signIn } from "../../e2e/testing/signIn";
 import { report } from "../report";
 import type * as PageProbes from "./pageProbes";
@@ -78,12 +78,11 @@ function packedKb(scripts: Request[]): number {
 async function sheetGaps(page: Page): Promise<[opening: number, dragging: number]> {
   const openings: number[] = [];
   const draggings: number[] = [];
+  await page.bringToFront();
+  const row = await middleOf(page.getByText("Person 2").first());
   for (let round = 0; round < ROUNDS; round++) {
-    openings.push(
-      await gapDuring(page, 0.8, () => page.getByText("Person 2").first().click({ button: "right" })),
-    );
-    const title = await page.getByRole("dialog").getByRole("heading").boundingBox();
-    const [x, y] = [title!.x + title!.width / 2, title!.y + title!.height / 2];
+    openings.push(await gapDuring(page, 1, () => page.mouse.click(...row, { button: "right" })));
+    const [x, y] = await middleOf(page.getByRole("dialog").getByRole("heading"));
     await page.mouse.move(x, y);
     await page.mouse.down();
     draggings.push(
@@ -96,6 +95,12 @@ async function sheetGaps(page: Page): Promise<[opening: number, dragging: number
     await page.getByRole("dialog").waitFor({ state: "detached" });
   }
   return [partOf(openings, 0.5), partOf(draggings, 0.5)];
+}
+
+/** Clicks go there by the bare mouse: looking for the element would keep the page busy. */
+async function middleOf(element: Locator): Promise<[x: number, y: number]> {
+  const box = await element.boundingBox();
+  return [box!.x + box!.width / 2, box!.y + box!.height / 2];
 }
 
 async function typingGap(page: Page, address: string): Promise<number> {

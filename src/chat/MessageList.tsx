@@ -122,7 +122,7 @@ export function MessageList({
             onDistance(contentSize.height - layoutMeasurement.height - contentOffset.y)
           }
           onReady={() => {
-            startTransition(() => setDrawn(true));
+            requestAnimationFrame(() => setTimeout(setDrawn, 0, true));
             onDistance(list.current?.getState().distanceFromEnd ?? 0);
           }}
           scrollEventThrottle={64}

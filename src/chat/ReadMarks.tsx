@@ -9,21 +9,29 @@ import { refreshScheduled } from "../sync/scheduled";
 import { useOnScreen } from "../ui/useOnScreen";
 import { useOpenChat } from "./openChat";
 
+/** The messages are drawn first: what this writes has half the screen look into the database again. */
+const GLANCE_MS = 100;
+
 /** Messages count as read while the person has the chat before them. Draws nothing. */
 export function ReadMarks() {
   const { id, meId } = useOpenChat();
   const isOnScreen = useOnScreen();
-  // Not how far the chat's events have come: after a long time offline, messages arrive as history instead.
+  // Not how far the chat's events have come: messages can arrive with the history too, behind that mark.
   const seq = useDbQuery((db) => newestSeq(db, id), [id], ["messages"]);
   useEffect(() => {
-    if (isOnScreen && seq > 0) maybeEngine()?.markRead(id);
+    if (!isOnScreen || seq === 0) return;
+    const timer = setTimeout(() => maybeEngine()?.markRead(id), GLANCE_MS);
+    return () => clearTimeout(timer);
   }, [id, isOnScreen, seq]);
 
   useEffect(() => {
     if (!isOnScreen) return;
-    // Neither matters enough to trouble anybody; the next look at the chat tries again.
-    if (getConversation(db, id)?.markedUnread) organizeChat(id, { unread: false }, meId).catch(() => {});
-    refreshScheduled().catch(() => {});
+    const timer = setTimeout(() => {
+      // Neither matters enough to trouble anybody; the next look at the chat tries again.
+      if (getConversation(db, id)?.markedUnread) organizeChat(id, { unread: false }, meId).catch(() => {});
+      refreshScheduled().catch(() => {});
+    }, GLANCE_MS);
+    return () => clearTimeout(timer);
   }, [id, meId, isOnScreen]);
 
   return null;

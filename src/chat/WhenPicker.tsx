@@ -85,5 +85,10 @@ function DayAndTime({ now, busy, confirmLabel, onPick }: Omit<WhenPickerProps, "
 }
 
 const styles = StyleSheet.create({
-  custom: { gap: Spacing.three, paddingHorizontal: Spacing.four, paddingTop: Spacing.two },
+  custom: {
+    gap: Spacing.three,
+    paddingBottom: Spacing.three, // for the glow of the button
+    paddingHorizontal: Spacing.four,
+    paddingTop: Spacing.two,
+  },
 });

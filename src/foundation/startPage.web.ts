@@ -4,8 +4,11 @@ import { loadFiles } from "../platform/fileStore.web";
 import { ignoreReleasesElsewhere } from "../platform/heldTouches.web";
 import { ignoreClicksAfterDrags } from "../platform/mouseDrags.web";
 import { reloadWhenOutdated } from "../platform/outdatedPage.web";
+import { fetchPartsAhead } from "../platform/partsAhead.web";
 import { WEB_ORIGIN } from "./config";
 import { setLanguage, t } from "./i18n";
+
+const PARTS_AHEAD_AFTER_MS = 10_000;
 
 /** A page's storage opens in its own time. Then everything starts in the same order as on the phone. */
 export async function startPage() {
@@ -23,6 +26,7 @@ export async function startPage() {
   notice.remove();
   const [{ startUp }] = await Promise.all([import("./startup"), loadFiles(), followLink()]);
   startUp();
+  setTimeout(() => fetchPartsAhead().catch(() => {}), PARTS_AHEAD_AFTER_MS); // else each comes when it is needed
 }
 
 /** On phones the router has links to groups and calls translated. A page does that with its own address. */

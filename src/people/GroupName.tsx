@@ -5,6 +5,7 @@ import { LIMITS } from "../model/limits";
 import { ThemedText } from "../ui/Text";
 import { TextField } from "../ui/TextField";
 import { Spacing } from "../ui/theme";
+import { useDesktop } from "../ui/useDesktop";
 import { GROUP_KINDS, type GroupKind } from "./groupKinds";
 
 interface GroupNameProps {
@@ -15,10 +16,14 @@ interface GroupNameProps {
 
 export function GroupName({ kind, name, onChange }: GroupNameProps) {
   const { nameIcon, nameLabel, hint } = GROUP_KINDS[kind];
+  const isDesktop = useDesktop();
+  // Hidden when it begins, and hidden fields take no focus.
+  const entering = isDesktop ? undefined : FadeInDown.duration(180);
   return (
-    <Animated.View entering={FadeInDown.duration(180)} exiting={FadeOutUp.duration(140)} style={styles.block}>
+    <Animated.View entering={entering} exiting={FadeOutUp.duration(140)} style={styles.block}>
       <TextField
         icon={nameIcon}
+        autoFocus={isDesktop}
         accessibilityLabel={t(nameLabel)}
         placeholder={t(nameLabel)}
         maxLength={LIMITS.MAX_GROUP_NAME_CHARS}

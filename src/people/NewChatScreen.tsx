@@ -15,6 +15,7 @@ import { triggerHaptic } from "../ui/haptics";
 import { Screen } from "../ui/Screen";
 import { TextField } from "../ui/TextField";
 import { Spacing } from "../ui/theme";
+import { useDesktop } from "../ui/useDesktop";
 import { GroupName } from "./GroupName";
 import { GROUP_KINDS, type GroupKind } from "./groupKinds";
 import { leaveForChat } from "./leaveForChat";
@@ -27,6 +28,7 @@ export function NewChatScreen() {
   const { members, community } = useLocalSearchParams<{ members?: string; community?: string }>();
   const meId = useAuthStore(({ me }) => me?.id ?? "");
   const usersById = useUsersById();
+  const isDesktop = useDesktop();
   const [search, setSearch] = useState("");
   const [kind, setKind] = useState<GroupKind | null>(members || community ? "group" : null);
   const [name, setName] = useState("");
@@ -55,6 +57,7 @@ export function NewChatScreen() {
       <View style={styles.search}>
         <TextField
           icon="search"
+          autoFocus={isDesktop} // no keyboard comes up over the list there
           accessibilityLabel={t("Search friends")}
           placeholder={t("Search friends")}
           autoCapitalize="none"

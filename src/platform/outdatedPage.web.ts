@@ -12,5 +12,6 @@ export function reloadWhenOutdated() {
 }
 
 async function reloadIfOutdated() {
-  if (appUpdates.isEnabled && (await appUpdates.isAvailable())) await appUpdates.reload();
+  const address = window.location.href; // the error page takes the place of the screen, and of its address
+  if (appUpdates.isEnabled && (await appUpdates.isAvailable())) window.location.replace(address);
 }

@@ -33,5 +33,5 @@ const styles = StyleSheet.create({
     justifyContent: "center",
     padding: Spacing.four,
   },
-  message: { textAlign: "center" },
+  message: { alignSelf: "stretch", textAlign: "center" }, // addresses in it are longer than a line
 });

@@ -93,12 +93,21 @@ function applyAll(db: AppDatabase, events: ConversationEvent[], account: SyncAcc
   applyChanges(db, events, account);
 
   const { conversationId, seq } = events.at(-1)!;
-  updateChat(db, conversationId, { cursorSeq: seq, lastSeq: sql`max(${conversations.lastSeq}, ${seq})` });
+  moveCursor(db).run({ conversationId, seq });
 }
+
+const moveCursor = prepared((db) =>
+  db
+    .update(conversations)
+    .set({ cursorSeq: sql`${given("seq")}`, lastSeq: sql`max(${conversations.lastSeq}, ${given("seq")})` })
+    .where(eq(conversations.id, given("conversationId")))
+    .prepare(),
+);
 
 function applyChanges(db: AppDatabase, events: ConversationEvent[], account: SyncAccount) {
   let added: Event<"reaction.added">[] = [];
   for (const event of events) {
+    if (event.type === "message.new" || event.type === "message.edited") continue; // done already
     if (event.type === "reaction.added") {
       added.push(event);
       continue;

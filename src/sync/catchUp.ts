@@ -1,4 +1,5 @@
 import { eq } from "drizzle-orm";
+import { given, prepared } from "../db/prepared";
 import { conversations } from "../db/schema/chats";
 import type { ConversationEvent } from "../model/events";
 import { LIMITS } from "../model/limits";
@@ -247,9 +248,17 @@ export class CatchUp {
   }
 
   private chat(conversationId: string) {
-    return this.context.db.select().from(conversations).where(eq(conversations.id, conversationId)).get();
+    return chatProgress(this.context.db).get({ conversationId });
   }
 }
+
+const chatProgress = prepared((db) =>
+  db
+    .select({ cursorSeq: conversations.cursorSeq, lastSeq: conversations.lastSeq })
+    .from(conversations)
+    .where(eq(conversations.id, given("conversationId")))
+    .prepare(),
+);
 
 /** The message that loses files by the event. */
 function idOfLosing(event: ConversationEvent): string[] {

@@ -134,5 +134,5 @@ const styles = StyleSheet.create({
   },
   stacked: { flexDirection: "column", flexWrap: "nowrap" },
   // Side by side while both fit, below each other when their words are long or large.
-  side: { flexBasis: 130, flexGrow: 1 },
+  side: { flexBasis: 130, flexGrow: 1, paddingHorizontal: Spacing.two },
 });
