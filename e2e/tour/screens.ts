@@ -89,6 +89,31 @@ export const SCREENS: TourScreen[] = [
     mayCut: [ENCRYPTION_BANNER],
   },
   {
+    name: "report",
+    as: "p001",
+    path: "/chats",
+    taps: ["Group 1", { hold: "Message 11" }, "Report"],
+    shows: "Something else",
+    mayCut: [ENCRYPTION_BANNER],
+  },
+  // From here on Message 11 stands in the bar above, too.
+  {
+    name: "pinned",
+    as: "p001",
+    path: "/chats",
+    taps: ["Group 1", { hold: "Message 11" }, "Pin for everyone", "Pinned messages"],
+    shows: "Unpin",
+    mayCut: [ENCRYPTION_BANNER, "You pinned a message"],
+  },
+  {
+    name: "message-info",
+    as: "p001",
+    path: "/chats",
+    taps: ["Group 1", { hold: "Message 12" }, "Info"],
+    shows: "Message info",
+    mayCut: [ENCRYPTION_BANNER, "You pinned a message"],
+  },
+  {
     name: "mention",
     as: "p001",
     path: "/chats",

@@ -10,6 +10,7 @@ import { useOpenChat, usePanel } from "./openChat";
 
 /** The way back to the newest message, with the number of those that came since the reader left it. */
 export function JumpToNewest() {
+  const theme = useTheme();
   const { id, showNewest } = useOpenChat();
   const leftAt = usePanel((panels) => panels.leftNewestAt);
   const newCount = useDbQuery(
@@ -30,6 +31,7 @@ export function JumpToNewest() {
         variant="glass"
         accessibilityLabel={t("Jump to latest messages")}
         onPress={showNewest}
+        style={{ borderColor: theme.border }}
       />
       {newCount > 0 && <Count key={newCount} count={newCount} />}
     </Animated.View>

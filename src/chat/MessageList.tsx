@@ -3,7 +3,6 @@ import {
   type ComponentRef,
   type ReactElement,
   type Ref,
-  startTransition,
   useEffect,
   useEffectEvent,
   useImperativeHandle,

@@ -6,7 +6,7 @@ import { Icon } from "../ui/Icon";
 import { PressableScale } from "../ui/PressableScale";
 import { BottomSheet, SheetRow, SheetScroll } from "../ui/Sheet";
 import { ThemedText } from "../ui/Text";
-import { Fonts, Radius, useTheme } from "../ui/theme";
+import { Fonts, Radius, Spacing, useTheme } from "../ui/theme";
 
 export interface PinnedItem {
   pin: Pin;
@@ -28,33 +28,33 @@ export function PinnedSheet({ visible, items, onJump, onUnpin, onClose }: Pinned
       <SheetScroll>
         <ScrollView style={styles.list}>
           {items.map(({ message }) => (
-            <SheetRow
-              key={message.id}
-              label={pinPreview(message)}
-              icon={
-                <View style={[styles.tile, { backgroundColor: theme.accentSoft }]}>
-                  <Icon name="pin" size={16} color={theme.accent} />
-                </View>
-              }
-              onPress={() => {
-                onClose();
-                onJump(message.id);
-              }}
-              trailing={
-                onUnpin && (
-                  <PressableScale
-                    accessibilityRole="button"
-                    accessibilityLabel={t("Unpin")}
-                    hitSlop={10}
-                    onPress={() => onUnpin(message.id)}
-                  >
-                    <ThemedText type="small" style={[styles.unpin, { color: theme.accent }]}>
-                      {t("Unpin")}
-                    </ThemedText>
-                  </PressableScale>
-                )
-              }
-            />
+            <View key={message.id} style={styles.row}>
+              <View style={styles.pin}>
+                <SheetRow
+                  label={pinPreview(message)}
+                  icon={
+                    <View style={[styles.tile, { backgroundColor: theme.accentSoft }]}>
+                      <Icon name="pin" size={16} color={theme.accent} />
+                    </View>
+                  }
+                  onPress={() => {
+                    onClose();
+                    onJump(message.id);
+                  }}
+                />
+              </View>
+              {onUnpin && (
+                <PressableScale
+                  accessibilityRole="button"
+                  onPress={() => onUnpin(message.id)}
+                  style={styles.unpin}
+                >
+                  <ThemedText type="small" style={[styles.unpinText, { color: theme.accent }]}>
+                    {t("Unpin")}
+                  </ThemedText>
+                </PressableScale>
+              )}
+            </View>
           ))}
         </ScrollView>
       </SheetScroll>
@@ -69,5 +69,8 @@ export function pinPreview({ kind, content }: Message): string {
 const styles = StyleSheet.create({
   list: { maxHeight: 480 },
   tile: { alignItems: "center", borderRadius: Radius.sm, height: 34, justifyContent: "center", width: 34 },
-  unpin: { fontFamily: Fonts.semibold },
+  row: { alignItems: "center", flexDirection: "row" },
+  pin: { flex: 1 },
+  unpin: { justifyContent: "center", minHeight: 44, paddingHorizontal: Spacing.four },
+  unpinText: { fontFamily: Fonts.semibold },
 });

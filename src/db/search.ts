@@ -77,6 +77,17 @@ export function ftsUpdate(db: AppDatabase, bodies: ReadonlyMap<string, string | 
     where given.value ->> 1 is not null and messages_fts.body is not given.value ->> 1`);
 }
 
+/** For messages that were stored just now: `ftsUpdate` would look for the old text of each. */
+export function ftsAdd(db: AppDatabase, bodies: ReadonlyMap<string, string | null>) {
+  const found = [...bodies].filter(([, body]) => body !== null);
+  if (found.length === 0) return;
+  db.run(sql`
+    insert or replace into messages_fts (rowid, message_id, conversation_id, body)
+    select messages.rowid, messages.id, messages.conversation_id, given.value ->> 1
+    from json_each(${JSON.stringify(found)}) as given
+    join messages on messages.id = given.value ->> 0`);
+}
+
 /** Each word in quotes, so that none is taken for search syntax. SQLite fails on U+0000; repeated words cost time. */
 function searchTerms(text: string): string {
   const words = new Set(text.replaceAll("\0", "").split(/\s+/).filter(Boolean));

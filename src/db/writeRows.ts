@@ -71,15 +71,15 @@ function onConflict<Table extends SQLiteTable>(
 
 /** Mostly one group: rows made by the same code have the same members. */
 function byMembers<Row extends object>(rows: readonly Row[], columns: object): [string[], Row[]][] {
+  const names = Object.keys(columns);
   const groups = new Map<string, [string[], Row[]]>();
   for (const row of rows) {
-    const members = Object.keys(row).filter(
-      (member) => member in columns && (row as Record<string, unknown>)[member] !== undefined,
-    );
-    const shape = members.join();
+    // A mark for each column: joined names take noticeably longer when thousands of rows come in.
+    let shape = "";
+    for (const name of names) shape += (row as Record<string, unknown>)[name] === undefined ? "-" : "x";
     const group = groups.get(shape);
     if (group) group[1].push(row);
-    else groups.set(shape, [members, [row]]);
+    else groups.set(shape, [names.filter((_, index) => shape[index] === "x"), [row]]);
   }
   return [...groups.values()];
 }

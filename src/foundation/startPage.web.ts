@@ -15,6 +15,7 @@ export async function startPage() {
   ignoreClicksAfterDrags();
   ignoreReleasesElsewhere();
   reloadWhenOutdated();
+  const startup = import("./startup"); // most of the code comes while the storage opens
   const notice = document.createElement("p");
   await startDatabases(() => {
     // The chosen language lies in the database that the other tab holds.
@@ -24,7 +25,7 @@ export async function startPage() {
     document.body.append(notice);
   });
   notice.remove();
-  const [{ startUp }] = await Promise.all([import("./startup"), loadFiles(), followLink()]);
+  const [{ startUp }] = await Promise.all([startup, loadFiles(), followLink()]);
   startUp();
   setTimeout(() => fetchPartsAhead().catch(() => {}), PARTS_AHEAD_AFTER_MS); // else each comes when it is needed
 }

@@ -4,7 +4,7 @@ import { isOneOfGiven, prepared } from "../db/prepared";
 import { conversationMembers, conversations, messages, reactions } from "../db/schema/chats";
 import { restoredMarks } from "../db/schema/encryption";
 import { kv } from "../db/schema/queues";
-import { ftsUpdate, searchableText } from "../db/search";
+import { ftsAdd, ftsUpdate, searchableText } from "../db/search";
 import { writeRows } from "../db/writeRows";
 import type { HistoryPage } from "../foundation/endpoints";
 import type { OpaqueContent } from "../model/content";
@@ -43,11 +43,13 @@ export function upsertMessages(db: AppDatabase, arrived: MessageView[], account:
   const now = account.now();
   const copies = copiesOf(db, shown);
   const added = shown.filter(({ id }) => !copies.has(id));
+  const addedIds = new Set(added.map(({ id }) => id));
   const marks = takeMarks(db, added);
   for (const [id, content] of takeKeptContents(db, added)) copies.set(id, { ...READABLE, content });
   const ownEdits = messagesWithOwnEdit(db);
   const sealedSince = new Map<string, number>();
-  const bodies = new Map<string, string | null>();
+  const addedBodies = new Map<string, string | null>();
+  const storedBodies = new Map<string, string | null>();
 
   const rows = shown.map((message) => {
     const { id, conversationId, senderId, seq, kind, replyToId } = message;
@@ -63,6 +65,7 @@ export function upsertMessages(db: AppDatabase, arrived: MessageView[], account:
       sealedSince.set(conversationId, Math.min(serverTs, sealedSince.get(conversationId) ?? serverTs));
     }
     const isFound = !merged.hiddenLocally && !merged.undecryptable && merged.deletedAt === null;
+    const bodies = addedIds.has(id) ? addedBodies : storedBodies;
     bodies.set(id, isFound ? searchableText(kind, merged.content) : null);
     return {
       ...{ id, conversationId, senderId, seq, kind, replyToId, serverTs, ...merged },
@@ -77,7 +80,8 @@ export function upsertMessages(db: AppDatabase, arrived: MessageView[], account:
     key: ["id"],
     keep: ["conversationId", "senderId", "replyToId", "clientTs", "starredAt"],
   });
-  ftsUpdate(db, bodies);
+  ftsAdd(db, addedBodies);
+  ftsUpdate(db, storedBodies);
   for (const [id, since] of sealedSince) {
     if (since < (chats.get(id)?.e2eeSince ?? Infinity)) account.e2ee.markEncrypted(db, id, since);
   }
