@@ -94,7 +94,7 @@ export function partOf(values: number[], part: number): number {
   return [...values].sort((a, b) => a - b)[Math.ceil(part * values.length) - 1];
 }
 
-async function bundle(entry: string, globalName?: string): Promise<string> {
+export async function bundle(entry: string, globalName?: string): Promise<string> {
   const { outputFiles } = await build({
     entryPoints: [entry],
     bundle: true,
@@ -102,7 +102,9 @@ async function bundle(entry: string, globalName?: string): Promise<string> {
     format: "iife",
     globalName,
     jsx: "automatic",
-    define: { "process.env.NODE_ENV": '"production"' },
+    define: { "process.env.NODE_ENV": '"production"', "import.meta.url": "self.location.href" },
+    resolveExtensions: [".web.ts", ".ts", ".tsx", ".mjs", ".js"],
+    loader: { ".wasm": "dataurl" },
   });
   return outputFiles[0].text;
 }
