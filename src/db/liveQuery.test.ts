@@ -17,7 +17,10 @@ beforeEach(() => {
     .values(["ana", "ben", "eva"].map((id) => ({ ...person, id, username: id })))
     .run();
 });
-afterEach(() => vi.useRealTimers());
+afterEach(() => {
+  vi.restoreAllMocks();
+  vi.useRealTimers();
+});
 
 test("one change repaints one row, and an equal write repaints nothing", () => {
   const { live, repaint, query } = shown(allUsers, ["users"]);
@@ -59,6 +62,40 @@ test("a covered screen waits, and catches up when it shows again", () => {
 
   live.mount();
   expect(live.read([])).toHaveLength(2);
+});
+
+test("a slow query shows a change at once, rests while changes pour in, and misses none", () => {
+  vi.spyOn(performance, "now").mockImplementation(() => Date.now());
+  let count = 0;
+  const { live, query, hide } = shown(() => {
+    vi.setSystemTime(Date.now() + 60);
+    return count;
+  }, ["users"]);
+  const change = () => {
+    count++;
+    db.update(users)
+      .set({ bio: String(count) })
+      .where(eq(users.id, "ben"))
+      .run();
+  };
+
+  change();
+  vi.advanceTimersByTime(16);
+  expect(live.read([])).toBe(1);
+
+  query.mockClear();
+  for (let step = 0; step < 300; step++) {
+    change();
+    vi.advanceTimersByTime(10);
+  }
+  expect(query.mock.calls.length).toBeLessThan(10);
+  vi.advanceTimersByTime(1000);
+  expect(live.read([])).toBe(count);
+
+  change();
+  vi.advanceTimersByTime(16);
+  expect(live.read([])).toBe(count);
+  hide();
 });
 
 test("an answer that the clock changes is refreshed just after that time, however far off", () => {

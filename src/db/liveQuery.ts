@@ -9,6 +9,13 @@ type Query<Value> = (db: AppDatabase) => Value;
 
 /** One frame: a transaction that touches hundreds of rows then costs one run. */
 const RERUN_DELAY_MS = 16;
+/**
+ * While changes keep coming, as after a long time away, a query rests ten times as long as it took: the more it has
+ * to read, the less often it runs, and what brings the changes keeps the processor.
+ */
+const REST_FACTOR = 10;
+/** No answer is older. It is also how much rest a query may owe, so that a few changes in a row show at once. */
+const LONGEST_REST_MS = 1000;
 /** Timers take no longer delay. */
 const LONGEST_DELAY_MS = 2 ** 31 - 1;
 
@@ -62,6 +69,8 @@ export class LiveQuery<Value> {
   private frame: ReturnType<typeof setTimeout> | null = null;
   private clock: ReturnType<typeof setTimeout> | null = null;
   private clockAt: number | null = null;
+  /** When it has rested from all its runs, by `performance.now()`. */
+  private restedAt = 0;
 
   constructor(private readonly repaint: () => void) {}
 
@@ -105,16 +114,24 @@ export class LiveQuery<Value> {
 
   private changed(table: string) {
     if (this.frame || (this.tables && !this.tables.includes(table))) return;
-    this.frame = setTimeout(() => {
-      this.frame = null;
-      this.refresh();
-    }, RERUN_DELAY_MS);
+    const restMs = this.restedAt - LONGEST_REST_MS - performance.now();
+    this.frame = setTimeout(
+      () => {
+        this.frame = null;
+        this.refresh();
+      },
+      Math.max(RERUN_DELAY_MS, restMs),
+    );
   }
 
   private refresh() {
     if (!this.isMounted || !this.answer) return;
     const previous = this.answer.value;
+    const startedAt = performance.now();
     const { value } = this.run();
+    const endedAt = performance.now();
+    const restMs = Math.min(LONGEST_REST_MS, REST_FACTOR * (endedAt - startedAt));
+    this.restedAt = Math.max(this.restedAt, endedAt) + restMs;
     this.armClock();
     if (!Object.is(value, previous)) this.repaint();
   }
