@@ -55,7 +55,13 @@ export class Sealing {
 
   async sealSend(frame: Frame<"message.send">): Promise<Frame<"message.send">> {
     const content = await this.sealContent(frame.conversationId, frame.id, frame.kind, frame.content);
-    if (!content) return frame;
+    if (!content) {
+      // Its file was sealed when everybody still had keys; the file's own key must not follow in the clear.
+      if (frame.kind === "viewonce") {
+        throw new TransportError("forbidden", "View once needs end-to-end encryption");
+      }
+      return frame;
+    }
     const mentions = mentionedUserIds(frame.content);
     return { ...frame, content, ...(mentions.length > 0 && { mentions }) };
   }

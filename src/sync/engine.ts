@@ -57,7 +57,7 @@ export class SyncEngine {
     this.plans = new PlanOps(this.context);
     this.history = new History(this.context);
     this.catchUp = new CatchUp(this.context, this.history);
-    this.serverClock = new ServerClock(clock);
+    this.serverClock = new ServerClock(clock, db);
   }
 
   get meId(): string {

@@ -11,6 +11,10 @@ import { uuidv7 } from "../model/ids";
 import { createSyncAccount, type SyncAccount } from "./account";
 import { keepVersion } from "./editHistory";
 import { sweepExpiredLocally, takeCleared, wipeCleared } from "./expiry";
+import { TestClock } from "./testing/TestClock";
+import { testEngine } from "./testing/testEngine";
+
+const HOUR_MS = 3_600_000;
 
 const chat = uuidv7();
 let db: AppDatabase;
@@ -97,6 +101,21 @@ test("a clear leaves nothing of what it covers, and nothing else changes", () =>
 
   wipeCleared(db, chat, 20, account);
   expect(db.select().from(conversations).get()?.clearedSeq).toBe(40);
+});
+
+test.each([
+  ["runs ahead", -HOUR_MS, 0],
+  ["ran behind and was put right", HOUR_MS, HOUR_MS],
+])("a restart loses no disappearing message when the phone's clock %s", async (_, offset, correction) => {
+  const { engine, clock, transport } = testEngine({ db });
+  engine.start();
+  transport.receive({ type: "pong", serverTime: new Date(clock.now() + offset).toISOString() });
+  engine.stop();
+  store("message", { expiresAt: clock.now() + offset + 60_000 });
+
+  const later = new TestClock(clock.now() + correction);
+  testEngine({ db, clock: later }).engine.start();
+  expect(left().shown).toEqual(["message"]);
 });
 
 test("only sent messages expire", () => {

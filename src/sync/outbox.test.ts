@@ -293,7 +293,7 @@ describe("refusals", () => {
     expect(db.select().from(outbox).all()).toEqual([]);
   });
 
-  test("a reaction that went out sealed goes with its sealed copy", async () => {
+  test("a sealed reaction goes with its sealed copy, and is never taken back in the clear", async () => {
     const reaction = { messageId: "text", userId: ME, emoji: "👍", createdAt: 1 };
     const envelope = { e2ee: 1 as const, sk: "", it: 0, dv: "", n: "", c: "", sg: "" };
     addMessage("text");
@@ -303,10 +303,25 @@ describe("refusals", () => {
       .run();
     answers.op = fails(forbidden);
     queue("op", "chat", "reaction.set", { messageId: "text", emoji: "👍" });
+    queue("removal", "chat", "reaction.unset", { messageId: "text", emoji: "👍" });
+    queue("other", "chat", "reaction.unset", { messageId: "text", emoji: "🎉" });
     await newOutbox().drain();
     expect(db.select().from(reactions).all()).toEqual([]);
     expect(db.select().from(sealedReactions).all()).toEqual([]);
+    expect([delivered, refused]).toEqual([["other"], []]);
   });
+
+  test.each([{ deletedAt: 1 }, { hiddenLocally: true }])(
+    "a reaction on a message with %j is missed by nobody",
+    async (gone) => {
+      addMessage("text");
+      db.update(messages).set(gone).run();
+      answers.op = fails(notFound);
+      queue("op", "chat", "reaction.set", { messageId: "text", emoji: "👍" });
+      await newOutbox().drain();
+      expect(refused).toEqual([]);
+    },
+  );
 
   test.each([
     [401, false, "queued"],

@@ -265,10 +265,40 @@ function undo(tx: Transaction, { op, payload }: OutboxRow, meId: string, forbidd
       return forbidden && undoDeletion(tx, payload);
     case "reaction.set":
       undoReaction(tx, messageId, meId, String(payload.emoji));
-      return true;
+      return !dropRemoval(tx, messageId, String(payload.emoji)) && isShown(tx, messageId);
     default:
       return false;
   }
+}
+
+/**
+ * The service never took the reaction, and with its sealed ids gone the removal would name it in the clear. True when
+ * one was queued: then nobody misses the reaction.
+ */
+function dropRemoval(tx: Transaction, messageId: string, emoji: string): boolean {
+  const removal = tx
+    .select({ id: outbox.id })
+    .from(outbox)
+    .where(
+      and(
+        eq(outbox.op, "reaction.unset"),
+        sql`${outbox.payload} ->> '$.messageId' = ${messageId}`,
+        sql`${outbox.payload} ->> '$.emoji' = ${emoji}`,
+      ),
+    )
+    .orderBy(outbox.createdAt, sql`rowid`)
+    .get();
+  if (removal) tx.delete(outbox).where(eq(outbox.id, removal.id)).run();
+  return removal !== undefined;
+}
+
+function isShown(tx: Transaction, messageId: string): boolean {
+  const isMessage = and(
+    eq(messages.id, messageId),
+    isNull(messages.deletedAt),
+    eq(messages.hiddenLocally, false),
+  );
+  return tx.select({ id: messages.id }).from(messages).where(isMessage).get() !== undefined;
 }
 
 /** A refused token over the socket's helpers may be a passing one; over REST it decides. */

@@ -33,13 +33,20 @@ export async function uploadAttachment(
   upload: AttachmentUpload,
 ): Promise<UploadedAttachment> {
   const thumbSpec = await thumbOf(services, upload);
-  let thumb: UploadedFile | null = null;
-  if (thumbSpec) {
-    const id = `${upload.id}-thumb`;
-    thumb = await uploadFile(services, { ...upload, id, spec: thumbSpec, onProgress: () => {} });
+  try {
+    let thumb: UploadedFile | null = null;
+    if (thumbSpec) {
+      const id = `${upload.id}-thumb`;
+      thumb = await uploadFile(services, { ...upload, id, spec: thumbSpec, onProgress: () => {} });
+    }
+    const file = await uploadFile(services, upload);
+    upload.assertWanted();
+    return { file, thumb, thumbUri: thumbSpec?.uri ?? null };
+  } catch (error) {
+    // The next try makes another one. A thumbnail that came with the file is kept for it.
+    if (thumbSpec && !upload.spec.thumb) services.releaseFile?.(thumbSpec.uri);
+    throw error;
   }
-  const file = await uploadFile(services, upload);
-  return { file, thumb, thumbUri: thumbSpec?.uri ?? null };
 }
 
 async function thumbOf(

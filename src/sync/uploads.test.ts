@@ -150,6 +150,23 @@ test("a sealed picture is sent with a sealed thumbnail and stays readable here",
   expect(queued()[0].payload).toMatchObject({ attachmentIds: [photo.blobId, photo.thumbBlobId] });
 });
 
+test.each([
+  ["fails", ["photo"]],
+  ["is called off", []],
+])("when the upload of a sealed picture %s, its thumbnail goes", async (ending, kept) => {
+  const files = new TestFiles();
+  files.isSealed = true;
+  const { engine, db } = testEngine(files.services);
+  files.beforeStep = (step) => {
+    if (!step.startsWith("upload")) return;
+    if (ending === "fails") throw new ApiError(0, "network", "Could not reach the server");
+    engine.deleteMessage(db.select().from(messages).get()!.id);
+  };
+  sendFiles(engine, files, [{ uri: "photo" }]);
+  await settled();
+  expect([...files.present]).toEqual(kept);
+});
+
 test("a view-once photo never leaves unsealed", async () => {
   const files = new TestFiles();
   const { engine, db } = testEngine(files.services);

@@ -120,7 +120,6 @@ export class UploadQueue {
         },
         assertWanted: () => this.assertWanted(upload.id),
       });
-      this.assertWanted(upload.id);
       this.finish(upload, uploaded);
       await this.keepFiles(spec, uploaded, seals && !isViewOnce(message.kind));
       return true;
