@@ -126,6 +126,7 @@ async function connect(texts: string[], dependencies: Omit<SyncDependencies, "tr
   const engine = new SyncEngine({ ...dependencies, transport });
   engine.start();
   const turns: number[] = [];
+  global.gc?.(); // or what this bench has made so far is cleared away in the phone's time
   const startedAt = performance.now();
   let turnAt = startedAt;
   const nextTurn = async () => {
@@ -314,6 +315,7 @@ async function median(work: () => Promise<void>): Promise<number> {
 }
 
 function timed(work: () => void) {
+  global.gc?.();
   const startedAt = performance.now();
   work();
   return performance.now() - startedAt;

@@ -4,6 +4,7 @@ import type { AppDatabase } from "./handle";
 
 type Row<Table extends SQLiteTable> = Table["$inferInsert"];
 type Column<Table extends SQLiteTable> = keyof Row<Table> & string;
+type Values = Record<string, unknown>;
 
 /** What becomes of a row that is there already. Columns not named here take the new value. */
 export interface Conflict<Table extends SQLiteTable> {
@@ -28,20 +29,21 @@ export function writeRows<Table extends SQLiteTable>(
   conflict?: Conflict<Table>,
 ) {
   const columns = getTableColumns(table);
-  for (const [members, group] of byMembers(rows, columns)) {
-    const written = members.map((member) => columns[member]!);
-    const values = group.map((row) =>
-      members.map((member, index) => {
-        const value = (row as Record<string, unknown>)[member];
-        return value === null ? null : written[index]!.mapToDriverValue(value);
-      }),
-    );
-    const names = written.map((column) => `"${column.name}"`);
-    const from = names.map((_, index) => `row ->> ${index}`);
+  for (const [members, group] of byMembers(rows as readonly Values[], columns)) {
+    const stored = (row: Values, member: string) =>
+      row[member] === null ? null : columns[member]!.mapToDriverValue(row[member]);
+    // Most columns hold one value throughout a page of messages: said once, SQLite need not read it for each row.
+    const first = group[0]!;
+    const differing = members.filter((member) => group.some((row) => row[member] !== first[member]));
+    const lists = group.map((row) => differing.map((member) => stored(row, member)));
+    const values = members.map((member) => {
+      const place = differing.indexOf(member);
+      return place < 0 ? sql.param(first[member], columns[member]) : sql.raw(`value ->> ${place}`);
+    });
+    const names = members.map((member) => `"${columns[member]!.name}"`);
     db.run(sql`
       insert into ${table} (${sql.raw(names.join())})
-      select ${sql.raw(from.join())}
-      from (select jsonb(value) as row from json_each(${JSON.stringify(values)}) limit -1)
+      select ${sql.join(values, sql.raw(","))} from jsonb_each(${JSON.stringify(lists)})
       where true ${sql.raw(conflict ? onConflict(members, names, conflict) : "")}`);
   }
 }
@@ -70,13 +72,13 @@ function onConflict<Table extends SQLiteTable>(
 }
 
 /** Mostly one group: rows made by the same code have the same members. */
-function byMembers<Row extends object>(rows: readonly Row[], columns: object): [string[], Row[]][] {
+function byMembers(rows: readonly Values[], columns: object): [string[], Values[]][] {
   const names = Object.keys(columns);
-  const groups = new Map<string, [string[], Row[]]>();
+  const groups = new Map<string, [string[], Values[]]>();
   for (const row of rows) {
     // A mark for each column: joined names take noticeably longer when thousands of rows come in.
     let shape = "";
-    for (const name of names) shape += (row as Record<string, unknown>)[name] === undefined ? "-" : "x";
+    for (const name of names) shape += row[name] === undefined ? "-" : "x";
     const group = groups.get(shape);
     if (group) group[1].push(row);
     else groups.set(shape, [names.filter((_, index) => shape[index] === "x"), [row]]);

@@ -166,10 +166,11 @@ export class CatchUp {
 
       // The last slice of a page is short and says little.
       if (events.length === this.sliceSize || took > SLICE_MS) {
-        const fitting = Math.ceil(events.length * Math.min(2, SLICE_MS / Math.max(1, took)));
+        const fitting = Math.ceil(this.sliceSize * Math.min(2, SLICE_MS / Math.max(1, took)));
         this.sliceSize = Math.min(LIMITS.SYNC_PAGE_SIZE, fitting);
       }
-      if (start < page.events.length) await new Promise<void>((resolve) => clock.setTimeout(resolve, 0));
+      // After the last one too: the next page may be waiting.
+      if (events.length < page.events.length) await new Promise<void>((resolve) => clock.nextTurn(resolve));
       if (isStopped()) break;
     }
     return false;

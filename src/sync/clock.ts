@@ -1,3 +1,5 @@
+import { nextTurn } from "../platform/nextTurn";
+
 /**
  * Time and chance for everything in this folder. The app passes the machine's; tests run several phones on one
  * clock that only moves when they say so.
@@ -7,6 +9,8 @@ export interface Clock {
   now(): number;
   setTimeout(run: () => void, delayMs: number): Timer;
   clearTimeout(timer: Timer): void;
+  /** Goes on as soon as screens had their chance to draw and to take a tap. */
+  nextTurn(run: () => void): void;
   /** From 0 up to, not including, 1. For spreading retries, never for keys or ids. */
   random(): number;
 }
@@ -18,6 +22,7 @@ export const systemClock: Clock = {
   now: () => Date.now(),
   setTimeout: (run, delayMs) => setTimeout(run, delayMs),
   clearTimeout: (timer) => clearTimeout(timer as ReturnType<typeof setTimeout>),
+  nextTurn,
   random: () => Math.random(),
 };
 

@@ -29,6 +29,10 @@ export class TestClock implements Clock {
     this.timers = this.timers.filter((one) => one !== timer);
   }
 
+  nextTurn(run: () => void) {
+    this.setTimeout(run, 0);
+  }
+
   /** Runs what falls due, each at its own time and with all that follows from it. */
   async advance(ms: number) {
     const end = this.time + ms;

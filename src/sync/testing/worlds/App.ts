@@ -103,6 +103,7 @@ export class App {
       random: () => clock.random(),
       setTimeout: (run, delayMs) => clock.setTimeout(() => this.isAlive && run(), delayMs),
       clearTimeout: (timer) => clock.clearTimeout(timer),
+      nextTurn: (run) => clock.nextTurn(() => this.isAlive && run()),
     };
   }
 

@@ -22,6 +22,10 @@ export class FastClock implements Clock {
     systemClock.clearTimeout(timer);
   }
 
+  nextTurn(run: () => void) {
+    systemClock.nextTurn(run);
+  }
+
   advance(ms: number) {
     return new Promise<void>((resolve) => this.setTimeout(resolve, ms));
   }

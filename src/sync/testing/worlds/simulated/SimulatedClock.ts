@@ -41,6 +41,10 @@ export class SimulatedClock implements Clock {
     if (place >= 0) this.timers.splice(place, 1);
   }
 
+  nextTurn(run: () => void) {
+    this.setTimeout(run);
+  }
+
   async advance(ms: number) {
     const end = this.time + Math.ceil(ms);
     await settled();

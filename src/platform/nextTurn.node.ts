@@ -1,0 +1,3 @@
+export function nextTurn(run: () => void) {
+  setImmediate(run);
+}
