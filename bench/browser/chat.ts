@@ -42,12 +42,21 @@ export async function main() {
     report({ name: "a message, from its frame to the screen", ms: partOf(arrivals, 0.5), limitMs: 100 });
     console.log(`${"rows drawn for one new message".padEnd(48)}${String(partOf(rows, 0.5)).padStart(9)}`);
 
+    report({ name: "a key press, on the screen", ms: partOf(await keyPresses(page), 0.95), limitMs: 50 });
+
     report({
       name: "frame gap, 95 of 100, scrolling up that chat",
       ...(await scrollingGaps(page)),
       goal: 1.2,
     });
   });
+}
+
+async function keyPresses(page: Page): Promise<number[]> {
+  await page.getByLabel("Message", { exact: true }).click();
+  await page.keyboard.type("See you at nine by the boats", { delay: 150 });
+  await page.waitForTimeout(500);
+  return page.evaluate(() => probes.keyPresses);
 }
 
 /** It shows the chat's newest message. */

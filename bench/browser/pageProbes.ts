@@ -1,5 +1,10 @@
 // Runs in the page, from its start.
 
+/** Unknown to the page's types so far. */
+declare const scheduler: {
+  postTask(run: () => void, options: { priority: "user-blocking" }): Promise<void>;
+};
+
 /** What sockets brought, and when, before the app heard of it. */
 const arrivals: { text: string; at: number }[] = [];
 
@@ -46,6 +51,21 @@ export async function msFromArrivalTo(text: string): Promise<number> {
   return shownAt - (arrival?.at ?? Number.NaN);
 }
 
+/** How long after each key press the field that has the focus showed its letter, in ms. */
+export const keyPresses: number[] = [];
+
+window.addEventListener(
+  "keydown",
+  async ({ timeStamp, target, key }) => {
+    if (!(target instanceof HTMLTextAreaElement)) return;
+    do await nextFrame();
+    while (!target.value.endsWith(key));
+    await painted();
+    keyPresses.push(performance.now() - timeStamp);
+  },
+  { capture: true },
+);
+
 /** Scrolls the tallest part of the page up at a reader's speed. Answers the gaps between frames, in ms. */
 export function frameGaps(seconds: number): Promise<number[]> {
   const scroller = [...document.querySelectorAll<HTMLElement>("*")]
@@ -87,30 +107,22 @@ async function whenAtFoot(text: string): Promise<number> {
   return performance.now();
 }
 
+/** It runs in each frame that is measured, so it has to be quick. */
 function isAtFoot(text: string) {
-  const lines = document.evaluate(
-    `//*[starts-with(text(), "${text}")]`,
-    document.body,
-    null,
-    XPathResult.ORDERED_NODE_SNAPSHOT_TYPE,
-  );
-  return Array.from({ length: lines.snapshotLength }, (_, index) => lines.snapshotItem(index)).some(
-    (line) => {
-      if (!(line instanceof HTMLElement)) return false;
-      const { bottom } = line.getBoundingClientRect();
-      const isDrawn = line.checkVisibility({ opacityProperty: true, visibilityProperty: true });
-      return isDrawn && bottom > innerHeight - 200 && bottom < innerHeight;
-    },
-  );
+  const lines = document.querySelectorAll<HTMLElement>("[dir=auto]"); // each text of the app has it
+  for (let index = lines.length - 1; index >= 0; index--) {
+    const line = lines[index];
+    if (!line.firstChild?.textContent?.startsWith(text)) continue;
+    const { bottom } = line.getBoundingClientRect();
+    const isDrawn = line.checkVisibility({ opacityProperty: true, visibilityProperty: true });
+    if (isDrawn && bottom > innerHeight - 200 && bottom < innerHeight) return true;
+  }
+  return false;
 }
 
-/** What is posted from a frame's callback comes right after its painting. */
-function painted(): Promise<unknown> {
-  const { port1, port2 } = new MessageChannel();
-  return new Promise((resolve) => {
-    port1.onmessage = resolve;
-    port2.postMessage(null);
-  });
+/** What is most urgent and posted from a frame's callback comes right after its painting. */
+function painted(): Promise<void> {
+  return scheduler.postTask(() => {}, { priority: "user-blocking" });
 }
 
 function nextFrame(): Promise<number> {

@@ -49,7 +49,8 @@ export async function createKeys(page: Page): Promise<string> {
   await questions.first().waitFor();
   for (const question of await questions.allTextContents()) {
     const word = words[Number(question.split(" ")[1]) - 1];
-    await page.getByText(word, { exact: true }).last().click();
+    // By its question: the same word can be a wrong answer to another one.
+    await page.getByLabel(`${question}: ${word}`, { exact: true }).click();
   }
   await press(page, "Turn on encryption");
   await press(page, "Start chatting");

@@ -59,7 +59,8 @@ function isIcon(element: Element) {
 }
 
 function isDrawn(element: Element) {
-  return element.checkVisibility({ opacityProperty: true, visibilityProperty: true });
+  const isInvisible = getComputedStyle(element).color === "rgba(0, 0, 0, 0)";
+  return !isInvisible && element.checkVisibility({ opacityProperty: true, visibilityProperty: true });
 }
 
 /** What can be scrolled to is not cut. */

@@ -53,7 +53,6 @@ function cornersOf({ isMine, row }: MessageBubbleProps): ViewStyle {
 const styles = StyleSheet.create({
   bubble: {
     borderRadius: Radius.lg,
-    overflow: "hidden",
     paddingBottom: 7,
     paddingHorizontal: 13,
     paddingTop: 8,

@@ -7,6 +7,8 @@ import { formatRich, isPlainText, isSurelyPlain, type RichBlock } from "./format
 import { TextLine, type TextLook } from "./TextLine";
 
 interface LinkedTextProps {
+  /** What spoilers stay uncovered for, where a list uses the view again for other texts. */
+  id?: string;
   text: string;
   style?: StyleProp<TextStyle>;
   linkColor: Color;
@@ -28,7 +30,7 @@ interface LinkedTextProps {
 const NO_MENTIONS: Mention[] = [];
 
 /** A text as people meant it: with styles, lists, quotes, links, mentions and spoilers. */
-export function LinkedText({ text, mentions = NO_MENTIONS, ...props }: LinkedTextProps) {
+export function LinkedText({ id, text, mentions = NO_MENTIONS, ...props }: LinkedTextProps) {
   const blocks = useMemo(() => (isSurelyPlain(text) ? [] : formatRich(text, mentions)), [text, mentions]);
   if (isPlainText(blocks)) {
     return (
@@ -38,10 +40,10 @@ export function LinkedText({ text, mentions = NO_MENTIONS, ...props }: LinkedTex
       </Text>
     );
   }
-  return <FormattedText {...props} text={text} blocks={blocks} />;
+  return <FormattedText key={id} {...props} text={text} blocks={blocks} />;
 }
 
-interface FormattedTextProps extends Omit<LinkedTextProps, "mentions"> {
+interface FormattedTextProps extends Omit<LinkedTextProps, "id" | "mentions"> {
   blocks: RichBlock[];
 }
 

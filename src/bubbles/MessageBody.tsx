@@ -48,12 +48,7 @@ export function MessageBody({ message: { row, meId, joinedAt, onLongPress }, loo
     );
   }
   return (
-    <TextMessage
-      // Spoilers that were uncovered belong to this message.
-      key={message.id}
-      {...{ message, text, textStyle, look, meId, end }}
-      onLongPress={() => onLongPress(row)}
-    />
+    <TextMessage {...{ message, text, textStyle, look, meId, end }} onLongPress={() => onLongPress(row)} />
   );
 }
 
@@ -66,7 +61,7 @@ interface TextMessageProps extends Pick<MessageBodyProps, "look" | "end"> {
 }
 
 function TextMessage({
-  message: { content },
+  message: { id, content },
   text,
   textStyle,
   look,
@@ -78,6 +73,7 @@ function TextMessage({
   const preview = useMemo(() => previewOf(content), [content]);
   const formatted = (
     <LinkedText
+      id={id}
       text={text}
       style={textStyle}
       linkColor={look.link}
@@ -98,6 +94,7 @@ function TextMessage({
     <View style={styles.withPreview}>
       {formatted}
       <LinkPreviewCard
+        key={id}
         preview={preview}
         image={preview.image}
         textColor={look.text}

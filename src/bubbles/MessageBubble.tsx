@@ -1,4 +1,5 @@
-import { memo } from "react";
+import { memo, type ReactNode } from "react";
+import type { StyleProp, ViewProps, ViewStyle } from "react-native";
 import type { User } from "../db/peopleQueries";
 import { Bubble } from "./Bubble";
 import { MessageFrame } from "./MessageFrame";
@@ -41,6 +42,17 @@ export interface MessageBubbleProps {
   onSwipeReply?: (row: MessageRow) => void;
 }
 
+export interface MessageSurfaceProps {
+  message: MessageBubbleProps;
+  style?: StyleProp<ViewStyle>;
+  children: ReactNode;
+}
+
+export interface EntranceProps extends ViewProps {
+  /** Bubbles slide in, stickers leap. */
+  kind: "slide" | "leap";
+}
+
 export interface MessageAnswers {
   onVote: (messageId: string, key: string, isSeveral: boolean) => void;
   onShowVotes: (row: MessageRow) => void;
@@ -60,18 +72,15 @@ export const MessageBubble = memo(function MessageBubble(message: MessageBubbleP
   const sticker = stickerOf(row.message);
   if (sticker) {
     return (
-      <MessageFrame message={message} entrance={LEAP}>
+      <MessageFrame message={message} entrance="leap">
         <StickerMessage message={message} sticker={sticker} />
       </MessageFrame>
     );
   }
   const emoji = row.replyTo ? null : fewEmojiOf(row.message);
   return (
-    <MessageFrame message={message} entrance={SLIDE}>
+    <MessageFrame message={message} entrance="slide">
       {emoji ? <EmojiMessage message={message} emoji={emoji} /> : <Bubble message={message} />}
     </MessageFrame>
   );
 });
-
-const SLIDE = { damping: 18, stiffness: 200 };
-const LEAP = { damping: 14, stiffness: 180 };

@@ -1,12 +1,13 @@
 import { type ReactNode, useEffect, useState } from "react";
 import { StyleSheet, Text, View } from "react-native";
-import Animated, { FadeInDown, useAnimatedStyle, useSharedValue, withTiming } from "react-native-reanimated";
+import Animated, { useAnimatedStyle, useSharedValue, withTiming } from "react-native-reanimated";
 import { t } from "../foundation/i18n";
 import { ROW_FOCUS } from "../platform/RowKeys";
 import { Icon } from "../ui/Icon";
 import { PressableScale } from "../ui/PressableScale";
 import { Fonts, Radius, Spacing, Timings, useTheme } from "../ui/theme";
-import type { MessageBubbleProps } from "./MessageBubble";
+import { Entrance } from "./Entrance";
+import type { EntranceProps, MessageBubbleProps } from "./MessageBubble";
 import { ReactionChips } from "./ReactionChips";
 import { DayPill, UnreadDivider } from "./RowHeadings";
 import { isSelectable, nameOf, swipesToReply } from "./rowRules";
@@ -15,8 +16,7 @@ import { SwipeToReply } from "./SwipeToReply";
 
 interface MessageFrameProps {
   message: MessageBubbleProps;
-  /** Stickers leap in, bubbles slide. */
-  entrance: { damping: number; stiffness: number };
+  entrance: EntranceProps["kind"];
   children: ReactNode;
 }
 
@@ -24,14 +24,8 @@ interface MessageFrameProps {
 export function MessageFrame({ message, entrance, children }: MessageFrameProps) {
   const { row, isMine, animateIn = false, highlighted = false, selected = false, onToggleSelect } = message;
   const block = <MessageBlock message={message}>{children}</MessageBlock>;
-  // It is decided once for each view, so the view is never changed for the other kind.
-  const Row = animateIn ? Animated.View : View;
-  const { damping, stiffness } = entrance;
-  return (
-    <Row
-      {...(animateIn && { entering: FadeInDown.springify().damping(damping).stiffness(stiffness) })}
-      style={[styles.row, { paddingTop: row.continuesGroup ? SPACE_IN_RUN : SPACE_BETWEEN_RUNS }]}
-    >
+  const content = (
+    <>
       <Highlight key={row.message.id} isOn={highlighted} />
       {row.dayLabel && <DayPill label={row.dayLabel} />}
       {row.unreadDivider && <UnreadDivider />}
@@ -42,12 +36,17 @@ export function MessageFrame({ message, entrance, children }: MessageFrameProps)
       ) : (
         block
       )}
-    </Row>
+    </>
+  );
+  const style = [styles.row, row.continuesGroup ? styles.inRun : styles.newRun];
+  // It is decided once for each view, so the view is never changed for the other kind.
+  if (!animateIn) return <View style={style}>{content}</View>;
+  return (
+    <Entrance kind={entrance} style={style}>
+      {content}
+    </Entrance>
   );
 }
-
-const SPACE_IN_RUN = 2;
-const SPACE_BETWEEN_RUNS = 10;
 
 /** The message with all that moves along when it is swiped. */
 function MessageBlock({ message, children }: Pick<MessageFrameProps, "message" | "children">) {
@@ -138,6 +137,8 @@ function HighlightLayer({ isOn }: { isOn: boolean }) {
 
 const styles = StyleSheet.create({
   row: { paddingHorizontal: Spacing.three },
+  inRun: { paddingTop: 2 },
+  newRun: { paddingTop: 10 },
   block: { maxWidth: "82%" },
   atStart: { alignSelf: "flex-start" },
   atEnd: { alignSelf: "flex-end" },

@@ -14,10 +14,9 @@ import { PressableScale } from "../ui/PressableScale";
 import { Fonts } from "../ui/theme";
 import { ExpiryBadge } from "./ExpiryBadge";
 import type { MessageBubbleProps } from "./MessageBubble";
-import { LONG_PRESS_MS } from "./MessageSurface";
 import { type MessageMeta, spokenMeta } from "./messageMeta";
 import { ReceiptIcon } from "./ReceiptIcon";
-import { nameOf, reactsToDoubleTap } from "./rowRules";
+import { LONG_PRESS_MS, nameOf, reactsToDoubleTap } from "./rowRules";
 
 interface MetaLineProps {
   message: MessageBubbleProps;

@@ -4,10 +4,9 @@ import { previewText } from "../model/contentRules";
 import { ROW_FOCUS } from "../platform/RowKeys";
 import { Fonts, Radius } from "../ui/theme";
 import type { BubbleLook } from "./bubbleLook";
-import { isByMouse } from "./MessageArea";
 import type { MessageBubbleProps } from "./MessageBubble";
-import { LONG_PRESS_MS } from "./MessageSurface";
-import { nameOf } from "./rowRules";
+import { isByMouse } from "./MessageSurface";
+import { LONG_PRESS_MS, nameOf } from "./rowRules";
 
 interface QuotedMessageProps {
   message: MessageBubbleProps;

@@ -22,8 +22,8 @@ export function SwipeToReply({ onReply, align, testID, style, children }: SwipeT
 
   const draw = (offset: number, isArmed: boolean, transition: string) => {
     setStyle(row, { transform: offset === 0 ? "" : `translateX(${offset}px)`, transition });
-    setStyle(left, { ...arrowStyle(offset, isArmed), transition });
-    setStyle(right, { ...arrowStyle(-offset, isArmed), transition });
+    setStyle(left, { ...arrowStyle(offset, offset, isArmed), transition });
+    setStyle(right, { ...arrowStyle(offset, -offset, isArmed), transition });
   };
   const follow = (down: Touch) => {
     let isArmed = false;
@@ -46,7 +46,12 @@ export function SwipeToReply({ onReply, align, testID, style, children }: SwipeT
   };
 
   return (
-    <View onPointerDown={({ nativeEvent }) => follow(nativeEvent)} testID={testID} style={[SIDEWAYS, style]}>
+    <View
+      ref={row}
+      onPointerDown={({ nativeEvent }) => follow(nativeEvent)}
+      testID={testID}
+      style={[styles.row, align === "end" ? styles.atEnd : styles.atStart, style]}
+    >
       {wasSwiped && (
         <>
           <View ref={left} style={[styles.arrow, styles.left]}>
@@ -57,16 +62,15 @@ export function SwipeToReply({ onReply, align, testID, style, children }: SwipeT
           </View>
         </>
       )}
-      <View ref={row} style={align === "end" ? styles.atEnd : styles.atStart}>
-        {children}
-      </View>
+      {children}
     </View>
   );
 }
 
-function arrowStyle(away: number, isArmed: boolean) {
+/** In the row, but it stays where it is while the row moves. */
+function arrowStyle(offset: number, away: number, isArmed: boolean) {
   const { opacity, scale } = arrowLook(away, isArmed);
-  return { opacity: String(opacity), transform: `scale(${scale})` };
+  return { opacity: String(opacity), transform: `translateX(${-offset}px) scale(${scale})` };
 }
 
 function setStyle({ current }: ViewRef, style: Partial<CSSStyleDeclaration>) {
@@ -77,6 +81,7 @@ function setStyle({ current }: ViewRef, style: Partial<CSSStyleDeclaration>) {
 const SIDEWAYS = { touchAction: "pan-y" } as object;
 
 const styles = StyleSheet.create({
+  row: SIDEWAYS,
   atStart: { alignItems: "flex-start" },
   atEnd: { alignItems: "flex-end" },
   arrow: {
@@ -86,6 +91,7 @@ const styles = StyleSheet.create({
     pointerEvents: "none",
     position: "absolute",
     top: 0,
+    zIndex: -1,
   },
   left: { left: 4 },
   right: { right: 4 },

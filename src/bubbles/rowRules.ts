@@ -1,6 +1,8 @@
 import { t } from "../foundation/i18n";
 import type { MessageBubbleProps } from "./MessageBubble";
 
+export const LONG_PRESS_MS = 250;
+
 export function nameOf(user: { displayName: string } | undefined): string {
   return user?.displayName || t("Unknown");
 }

@@ -44,9 +44,7 @@ export function Chat({ id, messageId }: ChatProps) {
     <OpenChatContext value={openChat}>
       <ChatFactsContext value={facts}>
         <ThemedView style={styles.fill}>
-          <ReadMarks />
-          <ChatHeader />
-          <EncryptionBanner />
+          <Head />
           {pins.length > 0 && (
             <PinnedBar
               items={pins}
@@ -72,6 +70,16 @@ export function Chat({ id, messageId }: ChatProps) {
 }
 
 // New messages draw the list again, but none of these.
+
+const Head = memo(function Head() {
+  return (
+    <>
+      <ReadMarks />
+      <ChatHeader />
+      <EncryptionBanner />
+    </>
+  );
+});
 
 const Foot = memo(function Foot() {
   return (

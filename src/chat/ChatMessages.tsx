@@ -33,8 +33,8 @@ export function ChatMessages({ chat }: { chat: OpenedChat }) {
     if (distance < MORE_WITHIN) showNewer();
     const isAway = distance > JUMP_BUTTON_AFTER || !hasNewest;
     if (isAway === (panels.getState().leftNewestAt !== null)) return;
-    const [newest] = isAway ? listMessages(db, id, { limit: 1 }) : [];
-    panels.setState({ leftNewestAt: newest?.message.id ?? null });
+    const newest = hasNewest ? rows.at(-1) : listMessages(db, id, { limit: 1 })[0];
+    panels.setState({ leftNewestAt: (isAway && newest?.message.id) || null });
   };
 
   return (

@@ -19,7 +19,7 @@ import { PressableScale } from "../ui/PressableScale";
 import { ThemedText } from "../ui/Text";
 import { Spacing, useTheme } from "../ui/theme";
 import { firstNameOf, firstNames } from "./names";
-import { useChatFacts, useOpenChat } from "./openChat";
+import { GLANCE_MS, useChatFacts, useOpenChat } from "./openChat";
 import { useVerifiedChange } from "./sendGuard";
 
 interface Warning {
@@ -91,7 +91,9 @@ function useWarning(): Warning | null {
   const isReady = useE2eeStore(({ status }) => status === "ready");
   const waiting = useE2eeStore((store) => store.waiting[id])?.filter((userId) => userId !== meId) ?? [];
   useEffect(() => {
-    if (isReady) void refreshEncryptionState(id);
+    if (!isReady) return;
+    const timer = setTimeout(() => void refreshEncryptionState(id), GLANCE_MS);
+    return () => clearTimeout(timer);
   }, [id, isReady]);
 
   if (verifiedId) {

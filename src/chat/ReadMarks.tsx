@@ -7,10 +7,7 @@ import { newestSeq } from "../db/messageQueries";
 import { maybeEngine } from "../sync/engineInUse";
 import { refreshScheduled } from "../sync/scheduled";
 import { useOnScreen } from "../ui/useOnScreen";
-import { useOpenChat } from "./openChat";
-
-/** The messages are drawn first: what this writes has half the screen look into the database again. */
-const GLANCE_MS = 100;
+import { GLANCE_MS, useOpenChat } from "./openChat";
 
 /** Messages count as read while the person has the chat before them. Draws nothing. */
 export function ReadMarks() {

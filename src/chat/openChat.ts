@@ -8,6 +8,9 @@ import type { ConversationMember, User } from "../db/peopleQueries";
 import type { Mention } from "../model/content";
 import type { ReportTarget } from "./reportTarget";
 
+/** The messages are drawn first. What else the screen sets going when it opens waits this long. */
+export const GLANCE_MS = 100;
+
 /** What the pieces of one conversation screen share. It stays the same object while the screen lives. */
 export interface OpenChat {
   id: string;

@@ -22,6 +22,8 @@ export interface Opening extends Stretch {
   firstUnreadId: string | null;
   /** What is in view first; without it, the newest messages. */
   target: { messageId: string; place: number } | null;
+  /** The chat's newest, which can be ahead of the messages here. */
+  lastSeq: number;
 }
 
 export const CHAT_PAGE_SIZE = 50;
@@ -45,13 +47,14 @@ export function openingOf(
 ): Opening {
   const chat = getConversation(db, conversationId);
   const firstUnreadId = chat ? firstUnreadMessageId(db, conversationId, chat.myReadSeq, meId) : null;
+  const known = { firstUnreadId, lastSeq: chat?.lastSeq ?? 0 };
   const wanted = shownMessage(db, conversationId, messageId ?? firstUnreadId);
   if (!wanted || (!messageId && !placeAfter(db, conversationId, wanted, UNREAD_SCROLL_MIN - 1))) {
-    return { ...NEWEST, firstUnreadId, target: null };
+    return { ...NEWEST, ...known, target: null };
   }
   return {
     ...stretchReaching(db, wanted, NEWEST),
-    firstUnreadId,
+    ...known,
     target: { messageId: wanted.id, place: messageId ? MIDDLE : NEAR_TOP },
   };
 }

@@ -1,5 +1,5 @@
 import { useMemo } from "react";
-import { chatRights } from "../db/chatRights";
+import { rightsOf } from "../db/chatRights";
 import { conversationTitle, getConversation } from "../db/conversationQueries";
 import type { AppDatabase } from "../db/handle";
 import { useDbQuery } from "../db/liveQuery";
@@ -14,11 +14,6 @@ export function useLiveFacts(id: string, meId: string): ChatFacts {
   const conversation = useDbQuery((db) => steadyChat(db, id), [id], ["conversations"]);
   const members = useDbQuery((db) => steadyMembers(db, id), [id], ["conversation_members"]);
   const usersById = useUsersById();
-  const rights = useDbQuery(
-    (db) => chatRights(db, id, meId),
-    [id, meId],
-    ["conversations", "conversation_members"],
-  );
   // Before that it may still come: a notification can be faster than its chat.
   const isMissing = useConnectionStore(({ state }) => !conversation && state === "synced");
 
@@ -39,9 +34,12 @@ export function useLiveFacts(id: string, meId: string): ChatFacts {
       isGroup,
       isMissing,
       isReadOnly: Boolean(isMissing || conversation?.left || otherUser?.deleted || otherUser?.blocked),
-      rights,
+      rights: rightsOf(
+        conversation,
+        members.find(({ userId }) => userId === meId),
+      ),
     };
-  }, [conversation, members, usersById, isMissing, rights, meId]);
+  }, [conversation, members, usersById, isMissing, meId]);
 }
 
 function steadyChat(db: AppDatabase, id: string): SteadyChat | undefined {

@@ -1,7 +1,6 @@
 import { useEffect, useMemo, useRef, useState } from "react";
 import { createStore, type StoreApi } from "zustand";
 import { db } from "../db/connection";
-import { getConversation } from "../db/conversationQueries";
 import { useDbQuery } from "../db/liveQuery";
 import { getMessage, listPins } from "../db/messageQueries";
 import { useDraftStore } from "../sync/drafts";
@@ -26,7 +25,7 @@ export function useOpenedChat(id: string, meId: string, messageId: string | unde
   const { conversation } = facts;
   const timeline = useTimeline({ id, meId, conversation, pins, opening, panels, list });
   const { rows } = timeline;
-  const [entrances] = useState(() => new Entrances(rows, getConversation(db, id)?.lastSeq ?? 0));
+  const [entrances] = useState(() => new Entrances(rows, opening.lastSeq));
   useFadingHighlight(panels);
 
   const latest = useRef(timeline);

@@ -67,11 +67,16 @@ export function useTimeline({ id, meId, conversation, pins, opening, panels, lis
     ["messages", "reactions"],
   );
 
-  /** The limit counts from the newest message: while someone reads further up, new ones must not push theirs out. */
+  /**
+   * The limit counts from the newest message, so each new one pushes the oldest out, and that moves all rows. At the
+   * newest end it happens a page at a time; while someone reads further up, not at all.
+   */
   function keptLimit(db: AppDatabase) {
-    const isReadingAbove = !stretch.upTo && panels.getState().leftNewestAt !== null;
-    if (!isReadingAbove || !oldestId.current) return stretch.limit;
-    return Math.max(stretch.limit, messagePosition(db, id, oldestId.current) ?? 0);
+    if (stretch.upTo || !oldestId.current) return stretch.limit;
+    const kept = messagePosition(db, id, oldestId.current) ?? 0;
+    const isReadingAbove = panels.getState().leftNewestAt !== null;
+    const mayStay = isReadingAbove || kept <= stretch.limit + CHAT_PAGE_SIZE;
+    return mayStay ? Math.max(stretch.limit, kept) : stretch.limit;
   }
 
   useEffect(() => {

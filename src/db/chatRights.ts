@@ -26,9 +26,18 @@ export function chatSettings(db: AppDatabase, conversationId: string): ChatSetti
 }
 
 export function chatRights(db: AppDatabase, conversationId: string, myUserId: string): ChatRights {
-  const chat = storedSettings(db).get({ conversationId });
-  const member = storedRole(db).get({ conversationId, myUserId });
-  return rightsIn(chat?.kind ?? "direct", roleOf(member), settingsFrom(chat).permissions);
+  return rightsOf(
+    storedSettings(db).get({ conversationId }),
+    storedRole(db).get({ conversationId, myUserId }),
+  );
+}
+
+/** From the rows as stored. */
+export function rightsOf(
+  chat: { kind: ConversationKind; permissions: unknown } | undefined,
+  member: Pick<ConversationMember, "role"> | undefined,
+): ChatRights {
+  return rightsIn(chat?.kind ?? "direct", roleOf(member), permissionsFrom(chat?.permissions));
 }
 
 export function rightsIn(
@@ -63,9 +72,13 @@ export function nextOwner(members: readonly Member[], myUserId: string): Member 
 /** Written by any version of the app, so read with care. */
 function settingsFrom(stored?: { permissions: unknown; notifyLevel: unknown }): ChatSettings {
   return {
-    permissions: GroupPermissions.safeParse(stored?.permissions).data ?? { ...DEFAULT_GROUP_PERMISSIONS },
+    permissions: permissionsFrom(stored?.permissions),
     notifyLevel: NotifyLevel.safeParse(stored?.notifyLevel).data ?? null,
   };
+}
+
+function permissionsFrom(stored: unknown): GroupPermissions {
+  return GroupPermissions.safeParse(stored).data ?? { ...DEFAULT_GROUP_PERMISSIONS };
 }
 
 const storedSettings = prepared((db) => {

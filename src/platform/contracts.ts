@@ -218,14 +218,6 @@ export interface TextControls {
   cover(label: string, onPress: () => void): TextProps;
 }
 
-export interface MessageAreaProps extends ViewProps {
-  /** What the message says in short; null while nothing can be done with it. */
-  label: string | null;
-  /** Where there is room beside it. */
-  side: "left" | "right";
-  onOpen: () => void;
-}
-
 export interface GradientProps extends ViewProps {
   colors: readonly [string, string];
 }

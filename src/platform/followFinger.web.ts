@@ -41,3 +41,42 @@ export function followFinger(down: Touch, { swipeStarts, scrollStarts, onMove, o
 
 /** A finger that stood still before it left was not quick. */
 const RESTING_MS = 100;
+
+interface Pressing {
+  holdMs: number;
+  onTap: () => void;
+  onHold: () => void;
+}
+
+/** For a finger that stays where it came down: it lifts soon, or holds on. */
+export function followPress(down: Touch, { holdMs, onTap, onHold }: Pressing) {
+  if (down.pointerType === "mouse" || !down.isPrimary) return;
+  const listening = new AbortController();
+  const end = () => {
+    listening.abort();
+    clearTimeout(hold);
+  };
+  const hold = setTimeout(() => {
+    end();
+    onHold();
+  }, holdMs);
+  const { signal } = listening;
+  const movesOn = ({ clientX, clientY }: PointerEvent) =>
+    Math.hypot(clientX - down.clientX, clientY - down.clientY) > STILL && end();
+  window.addEventListener("pointermove", movesOn, { signal });
+  window.addEventListener("pointerdown", ({ pointerId }) => pointerId !== down.pointerId && end(), {
+    signal,
+  });
+  window.addEventListener("pointercancel", end, { signal });
+  window.addEventListener(
+    "pointerup",
+    () => {
+      end();
+      onTap();
+    },
+    { signal },
+  );
+}
+
+/** How far a resting finger strays, in points. */
+const STILL = 10;

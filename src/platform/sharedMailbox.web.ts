@@ -12,6 +12,8 @@ const DEADLINE_MS = 30_000;
 const MAX_MESSAGE_BYTES = 2 ** 28;
 /** A leaving page may still save something, at once; the worker ends when nothing more comes. */
 const SILENCE_BEFORE_END_MS = 50;
+/** For so long after an answer the worker looks out for the next question before it sleeps. */
+const ALERT_MS = 1;
 const ANSWERED = 0;
 const ASKED = 1;
 
@@ -52,6 +54,7 @@ export function leave(mailbox: Mailbox) {
 export function answerPage(mailbox: Mailbox, answer: (question: unknown) => unknown) {
   const state = new Int32Array(mailbox.state);
   for (;;) {
+    stayAlert(state);
     const isLeaving = Atomics.load(state, 2) === 1;
     const wakeUp = Atomics.wait(state, 0, ANSWERED, isLeaving ? SILENCE_BEFORE_END_MS : undefined);
     if (wakeUp === "timed-out") return;
@@ -63,6 +66,12 @@ export function answerPage(mailbox: Mailbox, answer: (question: unknown) => unkn
     }
     Atomics.store(state, 0, ANSWERED);
   }
+}
+
+/** Questions come in bursts, and to wake up from sleep takes longer than most answers. */
+function stayAlert(state: Int32Array) {
+  const end = performance.now() + ALERT_MS;
+  while (Atomics.load(state, 0) !== ASKED && performance.now() < end);
 }
 
 /** A page may not sleep, only look again. */

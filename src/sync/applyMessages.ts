@@ -1,4 +1,4 @@
-import { eq, sql } from "drizzle-orm";
+import { and, eq, isNull, lt, or, sql } from "drizzle-orm";
 import type { AppDatabase } from "../db/handle";
 import { isOneOfGiven, prepared } from "../db/prepared";
 import { conversationMembers, conversations, messages, reactions } from "../db/schema/chats";
@@ -146,25 +146,35 @@ export function bumpConversationStats(
 }
 
 export function applyReceipt(db: AppDatabase, receipt: Receipt, meId: string) {
-  const { conversationId, userId, deliveredSeq, readSeq } = receipt;
+  const { conversationId, userId, readSeq } = receipt;
+  if (userId !== meId || readSeq === null) {
+    raiseMarks(db, receipt);
+    return;
+  }
   db.transaction((tx) => {
-    tx.update(conversationMembers)
-      .set({
-        deliveredSeq: sql`max(${conversationMembers.deliveredSeq}, ${deliveredSeq})`,
-        ...(readSeq !== null && {
-          readSeq: sql`max(coalesce(${conversationMembers.readSeq}, 0), ${readSeq})`,
-        }),
-      })
-      .where(
-        sql`${conversationMembers.conversationId} = ${conversationId} and ${conversationMembers.userId} = ${userId}`,
-      )
-      .run();
-    if (userId !== meId || readSeq === null) return;
+    raiseMarks(tx, receipt);
     tx.update(conversations)
-      .set({ myReadSeq: sql`max(${conversations.myReadSeq}, ${readSeq})` })
-      .where(eq(conversations.id, conversationId))
+      .set({ myReadSeq: readSeq })
+      .where(and(eq(conversations.id, conversationId), lt(conversations.myReadSeq, readSeq)))
       .run();
   });
+}
+
+/** Of a member. Marks that stay as they are are not touched, so live queries sleep on. */
+function raiseMarks(db: AppDatabase, { conversationId, userId, deliveredSeq, readSeq }: Receipt) {
+  const { deliveredSeq: delivered, readSeq: read } = conversationMembers;
+  const isMember = and(
+    eq(conversationMembers.conversationId, conversationId),
+    eq(conversationMembers.userId, userId),
+  );
+  const isReadOn = readSeq === null ? undefined : or(isNull(read), lt(read, readSeq));
+  db.update(conversationMembers)
+    .set({
+      deliveredSeq: sql`max(${delivered}, ${deliveredSeq})`,
+      ...(readSeq !== null && { readSeq: sql`max(coalesce(${read}, 0), ${readSeq})` }),
+    })
+    .where(and(isMember, or(lt(delivered, deliveredSeq), isReadOn)))
+    .run();
 }
 
 /** The content kept for a message in case that the service no longer has it; each is given out once. */
