@@ -3,10 +3,10 @@ import { Radius } from "../ui/theme";
 import { type BubbleLook, useBubbleLook } from "./bubbleLook";
 import { EndRoom } from "./EndRoom";
 import { MessageBody } from "./MessageBody";
-import type { MessageBubbleProps } from "./MessageBubble";
 import { MessageSurface } from "./MessageSurface";
 import { MetaLine } from "./MetaLine";
 import { metaOf } from "./messageMeta";
+import type { MessageBubbleProps } from "./messageProps";
 import { endsInText } from "./messageText";
 import { QuotedMessage } from "./QuotedMessage";
 

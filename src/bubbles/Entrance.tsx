@@ -1,5 +1,5 @@
 import Animated, { FadeInDown } from "react-native-reanimated";
-import type { EntranceProps } from "./MessageBubble";
+import type { EntranceProps } from "./messageProps";
 
 /** A new message comes in from below. */
 export function Entrance({ kind, ...view }: EntranceProps) {

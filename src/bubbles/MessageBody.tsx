@@ -10,7 +10,7 @@ import type { BubbleLook } from "./bubbleLook";
 import { MESSAGE_TEXT, scaledText, useBubbleStyle } from "./bubbleStyle";
 import { LinkedText } from "./LinkedText";
 import { LinkPreviewCard } from "./LinkPreviewCard";
-import type { MessageBubbleProps } from "./MessageBubble";
+import type { MessageBubbleProps } from "./messageProps";
 import { displayText } from "./messageText";
 
 interface MessageBodyProps {

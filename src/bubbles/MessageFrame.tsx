@@ -7,7 +7,7 @@ import { Icon } from "../ui/Icon";
 import { PressableScale } from "../ui/PressableScale";
 import { Fonts, Radius, Spacing, Timings, useTheme } from "../ui/theme";
 import { Entrance } from "./Entrance";
-import type { EntranceProps, MessageBubbleProps } from "./MessageBubble";
+import type { EntranceProps, MessageBubbleProps } from "./messageProps";
 import { ReactionChips } from "./ReactionChips";
 import { DayPill, UnreadDivider } from "./RowHeadings";
 import { isSelectable, nameOf, swipesToReply } from "./rowRules";

@@ -1,5 +1,5 @@
 import { type GestureResponderEvent, Pressable, StyleSheet } from "react-native";
-import type { MessageSurfaceProps } from "./MessageBubble";
+import type { MessageSurfaceProps } from "./messageProps";
 import { ReactionPop } from "./ReactionPop";
 import { LONG_PRESS_MS } from "./rowRules";
 import { useDoubleTap } from "./useDoubleTap";

@@ -5,7 +5,7 @@ import { previewText } from "../model/contentRules";
 import { followPress } from "../platform/followFinger.web";
 import { ROW_FOCUS } from "../platform/RowKeys";
 import { Radius, useTheme } from "../ui/theme";
-import type { MessageBubbleProps, MessageSurfaceProps } from "./MessageBubble";
+import type { MessageBubbleProps, MessageSurfaceProps } from "./messageProps";
 import { ReactionPop } from "./ReactionPop";
 import { LONG_PRESS_MS } from "./rowRules";
 import { useDoubleTap } from "./useDoubleTap";

@@ -13,8 +13,8 @@ import { Icon } from "../ui/Icon";
 import { PressableScale } from "../ui/PressableScale";
 import { Fonts } from "../ui/theme";
 import { ExpiryBadge } from "./ExpiryBadge";
-import type { MessageBubbleProps } from "./MessageBubble";
 import { type MessageMeta, spokenMeta } from "./messageMeta";
+import type { MessageBubbleProps } from "./messageProps";
 import { ReceiptIcon } from "./ReceiptIcon";
 import { LONG_PRESS_MS, nameOf, reactsToDoubleTap } from "./rowRules";
 

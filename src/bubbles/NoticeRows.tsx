@@ -3,7 +3,7 @@ import { isJsonObject } from "../model/json";
 import { formatTime } from "../ui/dates";
 import { Icon } from "../ui/Icon";
 import { Fonts, Radius, Spacing, useTheme } from "../ui/theme";
-import type { MessageBubbleProps } from "./MessageBubble";
+import type { MessageBubbleProps } from "./messageProps";
 import { callText, systemText } from "./notices";
 import { DayPill } from "./RowHeadings";
 import { WelcomeCard } from "./WelcomeCard";

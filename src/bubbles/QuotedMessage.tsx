@@ -4,8 +4,8 @@ import { previewText } from "../model/contentRules";
 import { ROW_FOCUS } from "../platform/RowKeys";
 import { Fonts, Radius } from "../ui/theme";
 import type { BubbleLook } from "./bubbleLook";
-import type { MessageBubbleProps } from "./MessageBubble";
 import { isByMouse } from "./MessageSurface";
+import type { MessageBubbleProps } from "./messageProps";
 import { LONG_PRESS_MS, nameOf } from "./rowRules";
 
 interface QuotedMessageProps {

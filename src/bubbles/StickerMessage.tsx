@@ -4,10 +4,10 @@ import type { Message } from "../db/messageQueries";
 import { t } from "../foundation/i18n";
 import { type Sticker, stickerFor } from "../ui/art";
 import { Radius, useTheme } from "../ui/theme";
-import type { MessageBubbleProps } from "./MessageBubble";
 import { MessageSurface } from "./MessageSurface";
 import { MetaLine } from "./MetaLine";
 import { metaOf } from "./messageMeta";
+import type { MessageBubbleProps } from "./messageProps";
 
 export function StickerMessage({ message, sticker }: { message: MessageBubbleProps; sticker: Sticker }) {
   return (

@@ -1,5 +1,5 @@
 import { t } from "../foundation/i18n";
-import type { MessageBubbleProps } from "./MessageBubble";
+import type { MessageBubbleProps } from "./messageProps";
 
 export const LONG_PRESS_MS = 250;
 

@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from "react";
-import type { MessageBubbleProps } from "./MessageBubble";
+import type { MessageBubbleProps } from "./messageProps";
 import { reactsToDoubleTap } from "./rowRules";
 
 const DOUBLE_TAP_MS = 300;

@@ -1,5 +1,6 @@
 import { createContext, use, useContext, useEffect, useState } from "react";
-import { MessageBubble, type MessageBubbleProps } from "../bubbles/MessageBubble";
+import { MessageBubble } from "../bubbles/MessageBubble";
+import type { MessageBubbleProps } from "../bubbles/messageProps";
 import type { MessageRow } from "../bubbles/messageRow";
 import { isNoteMessage } from "../bubbles/notices";
 import type { ConversationMember, User } from "../db/peopleQueries";

@@ -1,5 +1,5 @@
 import { useMemo } from "react";
-import type { MessageBubbleProps } from "../bubbles/MessageBubble";
+import type { MessageBubbleProps } from "../bubbles/messageProps";
 import type { MessageRow } from "../bubbles/messageRow";
 import { isNoteMessage } from "../bubbles/notices";
 import { usePrefsStore } from "../foundation/prefs";
