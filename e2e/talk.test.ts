@@ -1,5 +1,6 @@
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { fingerOn } from "./testing/finger";
 import { press, say } from "./testing/pages";
 import { register, signInAgain } from "./testing/signIn";
 import { startApp } from "./testing/startApp";
@@ -45,6 +46,28 @@ test("each sees what the other answers, changes, marks and takes back", async ()
   await choose(ben, "Oops, wrong chat", "Delete for everyone");
   await press(ben, "Delete");
   await message(ana, "Oops, wrong chat").waitFor({ state: "detached" });
+});
+
+test("a finger holds a message for its options, taps it twice for a heart, and drags it to answer", async () => {
+  const finger = await fingerOn(ana);
+  const place = async () => {
+    const box = await ana.locator("[data-message]").getByText("Yes, at nine").boundingBox();
+    return { x: box!.x + 20, y: box!.y + 10 };
+  };
+  await finger.hold(await place(), 500);
+  await ana.getByText("Copy", { exact: true }).waitFor();
+  await ana.keyboard.press("Escape");
+  await ana.getByText("Copy", { exact: true }).waitFor({ state: "detached" });
+
+  await finger.hold(await place(), 20);
+  await finger.hold(await place(), 20);
+  await ben.getByRole("button", { name: /❤/ }).waitFor();
+
+  await finger.drag(await place(), { x: 0, y: 60 }); // scrolls
+  expect(await ana.getByText("Reply to Ben").count()).toBe(0);
+  await finger.drag(await place(), { x: 100, y: 0 });
+  await ana.getByText("Reply to Ben").waitFor();
+  await press(ana, "Cancel reply");
 });
 
 test("what was written without a connection arrives once and in order", async () => {
