@@ -16,7 +16,7 @@ const OPTIONS = { dataSet: { messageOptions: "" } };
 
 /**
  * The part of a message that fingers hold for its options and tap twice for a reaction. Mice have their right button,
- * and a button beside it, like keys and screen readers. By hand: a `Pressable` takes as long to draw as the message.
+ * and a button beside it, like keys and screen readers. By hand: a `Pressable` in each row slows down scrolling.
  */
 export function MessageSurface({ message, style, children }: MessageSurfaceProps) {
   const theme = useTheme();
