@@ -1,14 +1,14 @@
 import { beforeEach, describe, expect, test, vi } from "vitest";
 import { openDatabase } from "../db/openDatabase";
+import { markAccountChange } from "../foundation/accountInUse";
 import { newSlot, setActiveSlot, slotKey } from "../foundation/accountSlots";
 import { ApiError, getApiToken, setApiToken } from "../foundation/api";
 import { api } from "../foundation/endpoints";
 import type { AuthResponse, Me } from "../model/account";
 import { secureStore } from "../platform/secureStore";
-import { markAccountChange } from "./accountInUse";
-import { accountServices, setAccountServices } from "./accountServices";
+import { accountServices, setAccountServices } from "./accounts/accountServices";
+import { claimLocalData, mustWipe } from "./accounts/localData";
 import { useAuthStore } from "./authStore";
-import { claimLocalData, mustWipe } from "./localData";
 
 const ana = answerFor("ana");
 const ben = answerFor("ben");

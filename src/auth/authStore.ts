@@ -1,18 +1,18 @@
 import { create } from "zustand";
+import { type AccountInUse, accountInUse } from "../foundation/accountInUse";
 import { activeSlot } from "../foundation/accountSlots";
 import { ApiError, setApiToken } from "../foundation/api";
 import { api } from "../foundation/endpoints";
 import { msg } from "../foundation/i18n";
 import { ourAnswer } from "../foundation/ourAnswer";
 import { loadApiUrl } from "../foundation/serverAddress";
+import { within } from "../foundation/within";
 import type { AuthResponse, LoginRequest, Me, RegisterRequest } from "../model/account";
-import { type AccountInUse, accountInUse } from "./accountInUse";
-import { accountServices } from "./accountServices";
+import { accountServices } from "./accounts/accountServices";
+import { stopLiveShares } from "./accounts/liveShares";
 import { getDeviceInfo } from "./deviceInfo";
-import { stopLiveShares } from "./liveShares";
-import { answerPasskeyChallenge } from "./passkeys";
+import { answerPasskeyChallenge } from "./passkeys/passkeys";
 import { deleteSignIn, readSignIn, storeSignIn, storeUser } from "./storedSignIn";
-import { within } from "./within";
 
 /** Whether this phone is signed in to the service, and as whom. */
 export interface AuthState {

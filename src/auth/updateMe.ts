@@ -1,7 +1,7 @@
+import { accountInUse } from "../foundation/accountInUse";
 import { api } from "../foundation/endpoints";
 import { ourAnswer } from "../foundation/ourAnswer";
 import type { UpdateMeRequest } from "../model/account";
-import { accountInUse } from "./accountInUse";
 import { useAuthStore } from "./authStore";
 
 let lastChange: Promise<unknown> = Promise.resolve();

@@ -3,10 +3,10 @@ import { StyleSheet, Text, View } from "react-native";
 import Animated, { ZoomIn } from "react-native-reanimated";
 import type { Reaction } from "../db/messageQueries";
 import { t } from "../foundation/i18n";
+import { groupReactions, type ReactionGroup, reactionLabel } from "../foundation/rules/reactionRules";
 import { ROW_FOCUS } from "../platform/RowKeys";
 import { PressableScale } from "../ui/PressableScale";
 import { Fonts, Radius, useTheme } from "../ui/theme";
-import { groupReactions, type ReactionGroup, reactionLabel } from "./reactionRules";
 
 interface ReactionChipsProps {
   reactions: Reaction[];

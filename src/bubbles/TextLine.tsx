@@ -7,6 +7,7 @@ import {
   type TextStyle,
 } from "react-native";
 import { t } from "../foundation/i18n";
+import { openUrl } from "../links/openUrl";
 import { mentionsMe } from "../model/mentions";
 import { normalizeUrl } from "../model/textLinks";
 import { ROW_FOCUS } from "../platform/RowKeys";
@@ -14,7 +15,6 @@ import { textControls } from "../platform/textControls";
 import type { Color } from "../ui/colors";
 import { Fonts } from "../ui/theme";
 import type { RichRun } from "./formatRich";
-import { openUrl } from "./openUrl";
 
 export interface TextLook {
   meId?: string;

@@ -1,6 +1,7 @@
 import { createContext, useContext, useMemo } from "react";
 import { usePrefsStore } from "../foundation/prefs";
-import { ACCENTS, isAccentName } from "../ui/accents";
+import { isAccentName } from "../foundation/rules/accentNames";
+import { ACCENTS } from "../ui/accents";
 import type { Color } from "../ui/colors";
 import { useScheme } from "../ui/theme";
 

@@ -1,7 +1,7 @@
 import { Stack, useLocalSearchParams } from "expo-router";
 import { useState } from "react";
-import { BehindChatLock } from "../chat/LockedGate";
 import { t } from "../foundation/i18n";
+import { BehindChatLock } from "../locks/LockedGate";
 import { Screen } from "../ui/Screen";
 import { ContactCard } from "./ContactCard";
 import { EndButtons } from "./EndButtons";

@@ -1,7 +1,7 @@
 import { StyleSheet, View } from "react-native";
 import type { User } from "../db/peopleQueries";
 import { t } from "../foundation/i18n";
-import { confirmBlock, unblock } from "../settings/blocking";
+import { confirmBlock, unblock } from "../people/blocking";
 import { RowCard } from "../ui/controls/Section";
 import { Icon, type IconName } from "../ui/Icon";
 import { PressableScale } from "../ui/PressableScale";

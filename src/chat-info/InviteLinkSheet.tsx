@@ -2,7 +2,7 @@ import { setStringAsync } from "expo-clipboard";
 import { useState } from "react";
 import { ScrollView, StyleSheet, View } from "react-native";
 import { t } from "../foundation/i18n";
-import { groupInviteUrl } from "../shell/deepLinks";
+import { groupInviteUrl } from "../links/deepLinks";
 import { confirm } from "../ui/ask";
 import { Button } from "../ui/Button";
 import { Icon } from "../ui/Icon";

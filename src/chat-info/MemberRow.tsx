@@ -1,8 +1,8 @@
 import { StyleSheet, View } from "react-native";
-import type { SteadyMember } from "../chat/openChat";
+import type { SteadyMember } from "../chats/chatFacts";
 import { msg, t } from "../foundation/i18n";
 import type { MemberRole } from "../model/enumerations";
-import { statusLine } from "../settings/status";
+import { statusLine } from "../people/status";
 import { Avatar } from "../ui/Avatar";
 import { Icon } from "../ui/Icon";
 import { PressableScale } from "../ui/PressableScale";

@@ -1,9 +1,9 @@
 import { router } from "expo-router";
 import type { User } from "../db/peopleQueries";
+import { isBuilt } from "../foundation/comingScreens";
 import { api } from "../foundation/endpoints";
 import { t } from "../foundation/i18n";
-import { confirmBlock, unblock } from "../settings/blocking";
-import { isBuilt } from "../shell/comingScreens";
+import { confirmBlock, unblock } from "../people/blocking";
 import { Icon, type IconName } from "../ui/Icon";
 import { BottomSheet, SheetRow } from "../ui/Sheet";
 import { whenSheetsSettled } from "../ui/sheets";

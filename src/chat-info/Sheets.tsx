@@ -1,12 +1,12 @@
 import { EXPIRY_OPTIONS, formatExpiry } from "../bubbles/expiry";
-import { ReportSheet } from "../chat/ReportSheet";
 import { MuteOptions } from "../chats/MuteOptions";
 import { setChatNotifications } from "../chats/notificationLevels";
+import { WallpaperSheet } from "../chats/WallpaperSheet";
 import { chatNotifications } from "../db/chatNotifications";
 import { useDbQuery } from "../db/liveQuery";
 import { api } from "../foundation/endpoints";
 import { t } from "../foundation/i18n";
-import { WallpaperSheet } from "../settings/WallpaperSheet";
+import { ReportSheet } from "../people/ReportSheet";
 import { BottomSheet } from "../ui/Sheet";
 import { useLastGiven } from "../ui/useLastGiven";
 import { AddMemberSheet } from "./AddMemberSheet";

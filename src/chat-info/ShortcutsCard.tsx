@@ -1,10 +1,10 @@
 import { router } from "expo-router";
+import { useChatWallpaper } from "../chats/wallpapers";
 import { useE2eeStore } from "../crypto/e2eeStore";
 import { useDbQuery } from "../db/liveQuery";
 import { listStarred } from "../db/messageQueries";
+import { isBuilt } from "../foundation/comingScreens";
 import { t } from "../foundation/i18n";
-import { useChatWallpaper } from "../settings/wallpapers";
-import { isBuilt } from "../shell/comingScreens";
 import { Row } from "../ui/controls/Row";
 import { RowCard } from "../ui/controls/Section";
 import { useInfoPage } from "./infoPage";

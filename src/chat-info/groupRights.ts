@@ -1,4 +1,4 @@
-import type { SteadyChat } from "../chat/openChat";
+import type { SteadyChat } from "../chats/chatFacts";
 import { chatSettings } from "../db/chatRights";
 import { useDbQuery } from "../db/liveQuery";
 import { msg } from "../foundation/i18n";

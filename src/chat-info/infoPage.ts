@@ -1,7 +1,7 @@
 import { createContext, useContext } from "react";
-import type { ChatFacts, SteadyChat, SteadyMember } from "../chat/openChat";
-import type { ReportTarget } from "../chat/reportTarget";
+import type { ChatFacts, SteadyChat, SteadyMember } from "../chats/chatFacts";
 import type { ConversationView } from "../model/views";
+import type { ReportTarget } from "../people/reportTarget";
 import type { GroupRight } from "./groupRights";
 
 /** The chat whose details are shown. */

@@ -1,4 +1,4 @@
-import type { SteadyMember } from "../chat/openChat";
+import type { SteadyMember } from "../chats/chatFacts";
 import { api } from "../foundation/endpoints";
 import { t } from "../foundation/i18n";
 import { canRemoveMember } from "../model/conversations";

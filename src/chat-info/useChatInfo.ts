@@ -1,5 +1,5 @@
 import { useAuthStore } from "../auth/authStore";
-import { useLiveFacts } from "../chat/useLiveFacts";
+import { useLiveFacts } from "../chats/useLiveFacts";
 import type { ChatInfo } from "./infoPage";
 
 /** Null for a chat that this phone doesn't have. */

@@ -1,6 +1,6 @@
 import { useLocalSearchParams } from "expo-router";
+import { BehindChatLock } from "../locks/LockedGate";
 import { Chat } from "./Chat";
-import { BehindChatLock } from "./LockedGate";
 
 export function ChatScreen() {
   const { id, messageId } = useLocalSearchParams<{ id: string; messageId?: string }>();

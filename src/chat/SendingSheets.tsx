@@ -1,11 +1,11 @@
 import { useEffect } from "react";
 import { t } from "../foundation/i18n";
-import { ConversationPicker } from "./ConversationPicker";
-import { forwardTo } from "./forwardTo";
+import { ConversationPicker } from "./actions/ConversationPicker";
+import { forwardTo } from "./actions/forwardTo";
+import { ScheduleSheet } from "./later/ScheduleSheet";
 import { useChatFacts, useOpenChat, usePanel } from "./openChat";
-import { ScheduleSheet } from "./ScheduleSheet";
-import { SendGuardSheet } from "./SendGuardSheet";
-import { useSendGuard } from "./sendGuard";
+import { SendGuardSheet } from "./security/SendGuardSheet";
+import { useSendGuard } from "./security/sendGuard";
 
 /** The sheets between a message and its sending. */
 export function SendingSheets() {

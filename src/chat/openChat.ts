@@ -1,12 +1,10 @@
 import { createContext, useContext } from "react";
 import { type StoreApi, useStore } from "zustand";
 import type { MessageRow } from "../bubbles/messageRow";
-import type { ChatRights } from "../db/chatRights";
-import type { Conversation } from "../db/conversationQueries";
+import type { ChatFacts } from "../chats/chatFacts";
 import type { Message } from "../db/messageQueries";
-import type { ConversationMember, User } from "../db/peopleQueries";
 import type { Mention } from "../model/content";
-import type { ReportTarget } from "./reportTarget";
+import type { ReportTarget } from "../people/reportTarget";
 
 /** The messages are drawn first. What else the screen sets going when it opens waits this long. */
 export const GLANCE_MS = 100;
@@ -80,32 +78,6 @@ export const NOTHING_OPEN: ChatPanels = {
   highlightedId: null,
   leftNewestAt: null,
 };
-
-/** Without what changes with every message: whoever reads it is drawn again each time. */
-export type SteadyChat = Omit<
-  Conversation,
-  "lastSeq" | "cursorSeq" | "oldestSeq" | "lastMessageAt" | "myReadSeq" | "updatedAt"
->;
-/** Without how far each has read. */
-export type SteadyMember = Omit<ConversationMember, "deliveredSeq" | "readSeq">;
-
-/** What the database says of the chat now. */
-export interface ChatFacts {
-  conversation: SteadyChat | undefined;
-  /** Those who left included. */
-  members: readonly SteadyMember[];
-  activeMemberIds: readonly string[];
-  usersById: ReadonlyMap<string, User>;
-  /** In a direct chat. */
-  otherUser: User | undefined;
-  title: string;
-  isGroup: boolean;
-  /** All chats are up to date, and this is none of them. */
-  isMissing: boolean;
-  /** I am not in it, or the other person's account is deleted or blocked. */
-  isReadOnly: boolean;
-  rights: ChatRights;
-}
 
 export const OpenChatContext = createContext<OpenChat | null>(null);
 export const ChatFactsContext = createContext<ChatFacts | null>(null);

@@ -1,17 +1,17 @@
 import { useEffect, useMemo, useRef, useState } from "react";
 import { createStore, type StoreApi } from "zustand";
+import { useLiveFacts } from "../chats/useLiveFacts";
 import { db } from "../db/connection";
 import { useDbQuery } from "../db/liveQuery";
 import { getMessage, listPins } from "../db/messageQueries";
 import { useDraftStore } from "../sync/drafts";
 import { triggerHaptic } from "../ui/haptics";
-import { Entrances } from "./entrances";
-import type { MessageListRef } from "./MessageList";
+import { Entrances } from "./messages/entrances";
+import type { MessageListRef } from "./messages/MessageList";
+import { openingOf } from "./messages/stretch";
+import { useFadingHighlight } from "./messages/useFadingHighlight";
+import { useTimeline } from "./messages/useTimeline";
 import { type ChatPanels, NOTHING_OPEN, type OpenChat } from "./openChat";
-import { openingOf } from "./stretch";
-import { useFadingHighlight } from "./useFadingHighlight";
-import { useLiveFacts } from "./useLiveFacts";
-import { useTimeline } from "./useTimeline";
 
 export type OpenedChat = ReturnType<typeof useOpenedChat>;
 

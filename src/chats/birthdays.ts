@@ -1,5 +1,5 @@
 import { t } from "../foundation/i18n";
-import { daysBetween, isoDay } from "../plans/days";
+import { daysBetween, isoDay } from "../foundation/rules/days";
 import { datePiece } from "../ui/datePieces";
 
 // A birthday is month and day, MM-DD. Whoever was born on 29 February celebrates on the 28th in other years.

@@ -1,9 +1,9 @@
 import { and, isNotNull } from "drizzle-orm";
 import { senderKeys } from "../db/schema/encryption";
 import { ApiError } from "../foundation/api";
+import { isPermanentError, TransportError } from "../foundation/transportError";
 import { KeyRequest, type PendingKeyRequest } from "../model/keys";
 import { LIMITS } from "../model/limits";
-import { isPermanentError, TransportError } from "../sync/transportError";
 import type { E2eeBinding, E2eeJob, E2eePhone } from "./binding";
 import type { DevicePlan, DevicePlans } from "./devicePlans";
 import { keyWhere } from "./opening";

@@ -1,7 +1,7 @@
 import { and, asc, eq, isNull, sql } from "drizzle-orm";
+import { isMeetupLive } from "../foundation/rules/meetupRules";
 import { MeetupContent, type RsvpState } from "../model/content";
 import { rsvpOf } from "../model/contentRules";
-import { isMeetupLive } from "../plans/meetupRules";
 import { oneOf } from "./batches";
 import type { AppDatabase } from "./handle";
 import type { Message } from "./messageQueries";

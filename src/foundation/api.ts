@@ -8,7 +8,12 @@ export interface RequestOptions {
   /** Null sends none; absent takes the one of the signed-in user. */
   token?: string | null;
   signal?: AbortSignal;
+  /** Until the whole answer is here. */
+  timeLimitMs?: number;
 }
+
+/** Much waits for its request to end, and a network that fades away in the middle of one tells nobody. */
+const TIME_LIMIT_MS = 20_000;
 
 export class ApiError extends Error {
   override readonly name = "ApiError";
@@ -41,20 +46,24 @@ export function setApiToken(token: string | null) {
 
 /** `path` starts after "/v1", its query already encoded. The answer is the service's JSON, unchecked. */
 export async function apiFetch<Answer = void>(path: string, options: RequestOptions = {}): Promise<Answer> {
-  const { method = "GET", body, signal } = options;
+  const { method = "GET", body, timeLimitMs = TIME_LIMIT_MS } = options;
   const token = options.token === undefined ? apiToken : options.token;
   const headers: Record<string, string> = { accept: "application/json" };
   if (body !== undefined) headers["content-type"] = "application/json";
   if (token) headers.authorization = `Bearer ${token}`;
   if (!isApiUrlKnown()) await loadApiUrl();
 
+  const limit = AbortSignal.timeout(timeLimitMs);
+  const signal = options.signal ? AbortSignal.any([options.signal, limit]) : limit;
   let response: Response;
+  let text: string;
   try {
     response = await fetch(`${apiUrl()}/v1${path}`, { method, headers, body: JSON.stringify(body), signal });
+    text = response.status === 204 ? "" : await response.text();
   } catch (cause) {
     throw new ApiError(0, "network", "Could not reach the server", cause);
   }
-  const answer = response.status === 204 ? undefined : parse(await response.text());
+  const answer = parse(text);
   if (response.ok) return answer as Answer;
   throw refusal(response.status, answer);
 }

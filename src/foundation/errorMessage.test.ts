@@ -1,8 +1,8 @@
 import { afterEach, expect, test } from "vitest";
-import { TransportError } from "../sync/transportError";
 import { ApiError } from "./api";
 import { errorMessage } from "./errorMessage";
 import { setLanguage } from "./i18n";
+import { TransportError } from "./transportError";
 
 afterEach(() => setLanguage("en"));
 

@@ -1,10 +1,11 @@
 import { eq } from "drizzle-orm";
 import { create } from "zustand";
-import { DEFAULT_QUICK_REACTIONS, quickReactionsFrom, recentEmojiFrom } from "../bubbles/reactionRules";
-import { VOICE_SPEEDS } from "../bubbles/voiceValues";
-import { type CallDataSaver, isCallDataSaver } from "../calls/dataSaver";
 import type { AppDatabase } from "../db/handle";
 import { kv } from "../db/schema/queues";
+import { isJsonObject } from "../model/json";
+import { isAccentName } from "./rules/accentNames";
+import { type CallDataSaver, isCallDataSaver } from "./rules/dataSaver";
+import { DEFAULT_QUICK_REACTIONS, quickReactionsFrom, recentEmojiFrom } from "./rules/reactionRules";
 import {
   type GoneSticker,
   goneStickersFrom,
@@ -12,9 +13,8 @@ import {
   type MySticker,
   myStickersFrom,
   stickerIdsFrom,
-} from "../media-pipeline/stickerValues";
-import { isJsonObject } from "../model/json";
-import { ACCENTS } from "../ui/accents";
+} from "./rules/stickerValues";
+import { VOICE_SPEEDS } from "./rules/voiceValues";
 
 /** What the user chose on this phone, for one account. What the service must know stands in the user's record. */
 export interface Prefs {
@@ -148,9 +148,9 @@ export function loadPrefs(db: AppDatabase): Prefs {
     lockAfterSeconds: keep("lockAfterSeconds", isNotNegative),
     defaultWallpaper: keep("defaultWallpaper", isText),
     wallpapers: entriesWhere(stored.wallpapers, isText),
-    accent: keep("accent", isAccent),
+    accent: keep("accent", isAccentName),
     textScale: keep("textScale", isOneOf(TEXT_SCALES)),
-    bubbleColors: entriesWhere(stored.bubbleColors, isAccent),
+    bubbleColors: entriesWhere(stored.bubbleColors, isAccentName),
     callsAsked: keep("callsAsked", isBoolean),
     blockScreenshots: keep("blockScreenshots", isBoolean),
     quickReactions: quickReactionsFrom(stored.quickReactions),
@@ -218,10 +218,6 @@ function isNotNegative(value: unknown) {
 
 function isOneOf(choices: readonly unknown[]) {
   return (value: unknown) => choices.includes(value);
-}
-
-function isAccent(value: unknown) {
-  return isText(value) && Object.hasOwn(ACCENTS, value);
 }
 
 function isPhraseCheck(value: unknown) {

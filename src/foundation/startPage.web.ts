@@ -34,7 +34,7 @@ export async function startPage() {
 async function followLink() {
   const { pathname, hash } = window.location;
   if (!hash) return;
-  const { redirectSystemPath } = await import("../shell/deepLinks");
+  const { redirectSystemPath } = await import("../links/deepLinks");
   const link = WEB_ORIGIN + pathname + hash;
   const path = redirectSystemPath({ path: link });
   if (path !== link) window.history.replaceState(null, "", path);

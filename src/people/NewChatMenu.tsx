@@ -1,7 +1,7 @@
 import { router } from "expo-router";
 import { StyleSheet, View } from "react-native";
+import { isBuilt } from "../foundation/comingScreens";
 import { t } from "../foundation/i18n";
-import { isBuilt } from "../shell/comingScreens";
 import { Icon, type IconName } from "../ui/Icon";
 import { PressableScale } from "../ui/PressableScale";
 import { ThemedText } from "../ui/Text";

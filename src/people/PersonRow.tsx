@@ -2,12 +2,12 @@ import { StyleSheet, View } from "react-native";
 import Animated, { FadeIn, ZoomIn, ZoomOut } from "react-native-reanimated";
 import type { User } from "../db/peopleQueries";
 import { ROW_FOCUS } from "../platform/RowKeys";
-import { statusLine } from "../settings/status";
 import { Avatar } from "../ui/Avatar";
 import { Icon } from "../ui/Icon";
 import { PressableScale } from "../ui/PressableScale";
 import { ThemedText } from "../ui/Text";
 import { Radius, Spacing, useTheme } from "../ui/theme";
+import { statusLine } from "./status";
 
 interface PersonRowProps {
   user: User;

@@ -4,7 +4,7 @@ import { useAuthStore } from "../auth/authStore";
 import { useDbQuery } from "../db/liveQuery";
 import { getUser } from "../db/peopleQueries";
 import { t } from "../foundation/i18n";
-import { QrScanner } from "../settings/QrScanner";
+import { QrScanner } from "../ui/QrScanner";
 import { Screen } from "../ui/Screen";
 import { ThemedText } from "../ui/Text";
 import { Spacing } from "../ui/theme";

@@ -6,7 +6,7 @@ import { db } from "../db/connection";
 import { t } from "../foundation/i18n";
 import { haptics } from "../platform/haptics";
 import { screenReader } from "../platform/screenReader";
-import { askForCamera } from "../settings/cameraAccess";
+import { askForCamera } from "../ui/cameraAccess";
 import { toast } from "../ui/toast";
 import { SCAN_PROBLEMS, type ScanProblem } from "./scanProblems";
 import type { ShownCode } from "./useSecurityCode";

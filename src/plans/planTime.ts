@@ -1,5 +1,5 @@
 import { locale, t } from "../foundation/i18n";
-import { addDays, daysBetween, isoDay, localDate } from "./days";
+import { addDays, daysBetween, isoDay, localDate } from "../foundation/rules/days";
 
 interface PlanDays {
   startsOn: string | null;

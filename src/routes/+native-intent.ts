@@ -1,1 +1,1 @@
-export { redirectSystemPath } from "../shell/deepLinks";
+export { redirectSystemPath } from "../links/deepLinks";

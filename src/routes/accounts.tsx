@@ -1,1 +1,1 @@
-export { AccountsScreen as default } from "../auth/AccountsScreen";
+export { AccountsScreen as default } from "../auth/accounts/AccountsScreen";

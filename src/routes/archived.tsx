@@ -1,1 +1,1 @@
-export { ArchivedScreen as default } from "../chats/ArchivedScreen";
+export { ArchivedScreen as default } from "../chats/list/ArchivedScreen";

@@ -1,1 +1,1 @@
-export { LockedChatsScreen as default } from "../chats/LockedChatsScreen";
+export { LockedChatsScreen as default } from "../chats/list/LockedChatsScreen";

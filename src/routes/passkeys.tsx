@@ -1,1 +1,1 @@
-export { PasskeysScreen as default } from "../auth/PasskeysScreen";
+export { PasskeysScreen as default } from "../auth/passkeys/PasskeysScreen";

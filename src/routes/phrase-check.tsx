@@ -1,1 +1,1 @@
-export { PhraseCheckScreen as default } from "../auth/PhraseCheckScreen";
+export { PhraseCheckScreen as default } from "../auth/keys/PhraseCheckScreen";

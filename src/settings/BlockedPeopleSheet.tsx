@@ -2,11 +2,11 @@ import { ScrollView, StyleSheet } from "react-native";
 import { useDbQuery } from "../db/liveQuery";
 import { listBlockedUsers } from "../db/peopleQueries";
 import { t } from "../foundation/i18n";
+import { unblock } from "../people/blocking";
 import { Avatar } from "../ui/Avatar";
 import { BottomSheet, SheetRow, SheetScroll } from "../ui/Sheet";
 import { ThemedText } from "../ui/Text";
 import { Fonts, Spacing, useTheme } from "../ui/theme";
-import { unblock } from "./blocking";
 
 interface BlockedPeopleSheetProps {
   visible: boolean;

@@ -2,7 +2,7 @@ import { Image } from "expo-image";
 import { LinearGradient } from "expo-linear-gradient";
 import { useState } from "react";
 import { StyleSheet, View } from "react-native";
-import { InviteSheet } from "../auth/InviteSheet";
+import { InviteSheet } from "../auth/invites/InviteSheet";
 import { t } from "../foundation/i18n";
 import { ILLUSTRATIONS } from "../ui/art";
 import { PressableScale } from "../ui/PressableScale";

@@ -1,13 +1,13 @@
 import { type ComponentRef, useRef, useState } from "react";
 import { StyleSheet, type TextInput, View } from "react-native";
 import Animated, { FadeInUp, FadeOutUp } from "react-native-reanimated";
-import { GOES_ON, SENDS } from "../auth/FormParts";
 import { api } from "../foundation/endpoints";
 import { errorMessage } from "../foundation/errorMessage";
 import { t } from "../foundation/i18n";
 import { LIMITS } from "../model/limits";
 import { tell } from "../ui/ask";
 import { Button } from "../ui/Button";
+import { GOES_ON, SENDS } from "../ui/FormParts";
 import { TextField } from "../ui/TextField";
 import { Spacing } from "../ui/theme";
 import { toast } from "../ui/toast";

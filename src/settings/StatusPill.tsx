@@ -3,13 +3,13 @@ import { StyleSheet } from "react-native";
 import { useAuthStore } from "../auth/authStore";
 import { t } from "../foundation/i18n";
 import type { UserStatus } from "../model/account";
+import { statusLine } from "../people/status";
 import { Icon } from "../ui/Icon";
 import { PressableScale } from "../ui/PressableScale";
 import { ThemedText } from "../ui/Text";
 import { Radius, Spacing, useTheme } from "../ui/theme";
 import { useNow } from "../ui/useNow";
 import { StatusSheet } from "./StatusSheet";
-import { statusLine } from "./status";
 
 /** The user's own status, and the way to change it. */
 export function StatusPill() {

@@ -6,17 +6,17 @@ import { errorMessage } from "../foundation/errorMessage";
 import { t } from "../foundation/i18n";
 import type { UserStatus } from "../model/account";
 import { LIMITS } from "../model/limits";
+import { STATUS_DURATIONS, STATUS_PRESETS, type StatusDuration, statusExpiry } from "../people/status";
 import { tell } from "../ui/ask";
 import { Button } from "../ui/Button";
 import { choiceProps } from "../ui/choice";
+import { nextEmoji } from "../ui/emoji/emojiField";
 import { PressableScale } from "../ui/PressableScale";
 import { BottomSheet, SheetScroll } from "../ui/Sheet";
 import { ThemedText } from "../ui/Text";
 import { TextField } from "../ui/TextField";
 import { Fonts, Radius, Spacing, useTheme } from "../ui/theme";
 import { toast } from "../ui/toast";
-import { nextEmoji } from "./emojiField";
-import { STATUS_DURATIONS, STATUS_PRESETS, type StatusDuration, statusExpiry } from "./status";
 
 interface StatusSheetProps {
   visible: boolean;

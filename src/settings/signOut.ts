@@ -1,8 +1,8 @@
 import { router } from "expo-router";
-import { signOutHere } from "../auth/signOutHere";
+import { signOutHere } from "../auth/accounts/signOutHere";
 import { useE2eeStore } from "../crypto/e2eeStore";
+import { isBuilt } from "../foundation/comingScreens";
 import { t } from "../foundation/i18n";
-import { isBuilt } from "../shell/comingScreens";
 import { ask } from "../ui/ask";
 
 /** Reminds of the recovery phrase first: without it or another phone, the chats stay closed after signing in again. */

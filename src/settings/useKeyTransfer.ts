@@ -1,16 +1,21 @@
 import { useState } from "react";
-import { type HandoffTarget, type LinkTarget, parseHandoffCode, parseLinkCode } from "../auth/handoffCodes";
-import { handKeysTo, linkComputer } from "../auth/keySetup";
+import {
+  type HandoffTarget,
+  type LinkTarget,
+  parseHandoffCode,
+  parseLinkCode,
+} from "../auth/keys/handoffCodes";
+import { handKeysTo, linkComputer } from "../auth/keys/keySetup";
 import { toB64 } from "../crypto/primitives";
 import { api } from "../foundation/endpoints";
 import { errorMessage } from "../foundation/errorMessage";
 import { msg, t } from "../foundation/i18n";
 import { ourAnswer } from "../foundation/ourAnswer";
-import { confirmOwner } from "../shell/appLock";
+import { confirmOwner } from "../locks/appLock";
 import { confirm, tell } from "../ui/ask";
+import { askForCamera } from "../ui/cameraAccess";
 import { whenSheetsSettled } from "../ui/sheets";
 import { toast } from "../ui/toast";
-import { askForCamera } from "./cameraAccess";
 import { WEB_CLIENT } from "./webClient";
 
 /** What the code that is looked for belongs to. */

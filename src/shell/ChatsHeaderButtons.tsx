@@ -1,10 +1,10 @@
 import { router } from "expo-router";
 import { StyleSheet, View } from "react-native";
+import { isBuilt } from "../foundation/comingScreens";
 import { t } from "../foundation/i18n";
 import { Icon, type IconName } from "../ui/Icon";
 import { PressableScale } from "../ui/PressableScale";
 import { Spacing, useTheme } from "../ui/theme";
-import { isBuilt } from "./comingScreens";
 
 /** Beside the title "Chats". */
 export function ChatsHeaderButtons() {

@@ -1,6 +1,6 @@
 import { useEffect } from "react";
 import { StyleSheet } from "react-native";
-import { ChatsList } from "../chats/ChatsList";
+import { ChatsList } from "../chats/list/ChatsList";
 import { t } from "../foundation/i18n";
 import { ILLUSTRATIONS } from "../ui/art";
 import { EmptyState } from "../ui/EmptyState";

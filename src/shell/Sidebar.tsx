@@ -1,5 +1,5 @@
 import { StyleSheet, Text, View } from "react-native";
-import { ChatsList } from "../chats/ChatsList";
+import { ChatsList } from "../chats/list/ChatsList";
 import { t } from "../foundation/i18n";
 import { Fonts, Spacing, useTheme } from "../ui/theme";
 import { ChatsHeaderButtons } from "./ChatsHeaderButtons";

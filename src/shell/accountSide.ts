@@ -1,6 +1,6 @@
-import { setAccountServices } from "../auth/accountServices";
+import { setAccountServices } from "../auth/accounts/accountServices";
+import { claimLocalData, mustWipe } from "../auth/accounts/localData";
 import { useAuthStore } from "../auth/authStore";
-import { claimLocalData, mustWipe } from "../auth/localData";
 import { uploadBackup } from "../crypto/core";
 import { db } from "../db/connection";
 import { setConnectionParts, startEngine, stopEngine } from "../sync/connection";

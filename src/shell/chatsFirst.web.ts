@@ -1,9 +1,9 @@
+import { mustWipe } from "../auth/accounts/localData";
 import { useAuthStore } from "../auth/authStore";
-import { isRestoreDue } from "../auth/keyMarkers";
-import { mustWipe } from "../auth/localData";
-import { within } from "../auth/within";
+import { isRestoreDue } from "../auth/keys/keyMarkers";
 import { db } from "../db/connection";
 import { usePrefsStore } from "../foundation/prefs";
+import { within } from "../foundation/within";
 import { useConnectionStore } from "../sync/connectionStore";
 import { useDraftStore } from "../sync/drafts";
 

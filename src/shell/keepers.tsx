@@ -1,7 +1,7 @@
-import { KeyGate } from "../auth/KeyGate";
-import { ScreenSecurity } from "./capture";
-import { AppLock } from "./LockScreen";
-import { UpdateRequired } from "./UpdateRequired";
+import { KeyGate } from "../auth/keys/KeyGate";
+import { ScreenSecurity } from "../locks/capture";
+import { AppLock } from "../locks/LockScreen";
+import { UpdateRequired } from "../updates/UpdateRequired";
 
 /** They work while somebody is signed in, and draw nothing among the screens. Mounting one starts it. */
 export function Keepers() {

@@ -1,7 +1,7 @@
 import type { NativeStackNavigationOptions } from "expo-router";
 import { msg, t } from "../foundation/i18n";
+import { HEADER_PARTS } from "../ui/headerParts";
 import { Fonts } from "../ui/theme";
-import { HEADER_PARTS } from "./headerParts";
 
 /** For the headers of all stacks. */
 export const HEADER_LOOK: NativeStackNavigationOptions = {

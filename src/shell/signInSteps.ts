@@ -1,4 +1,4 @@
-import { checkKeys } from "../auth/keyCheck";
+import { checkKeys } from "../auth/keys/keyCheck";
 import { sendCrashReports } from "../foundation/crashReports";
 import { appState } from "../platform/appState";
 import { startEngine, stopEngine } from "../sync/connection";

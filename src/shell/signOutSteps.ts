@@ -1,4 +1,4 @@
-import { forgetKeys } from "../auth/keySetup";
+import { forgetKeys } from "../auth/keys/keySetup";
 import type { AppDatabase } from "../db/handle";
 import { forgetCrashReports } from "../foundation/crashReports";
 import { usePrefsStore } from "../foundation/prefs";

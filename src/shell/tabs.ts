@@ -1,6 +1,6 @@
+import { isBuilt } from "../foundation/comingScreens";
 import { msg } from "../foundation/i18n";
 import type { TabBadges } from "./badges";
-import { isBuilt } from "./comingScreens";
 
 const CHATS = {
   name: "chats",

@@ -2,12 +2,12 @@ import { eq } from "drizzle-orm";
 import { beforeEach, expect, test } from "vitest";
 import { messageEdits, messages, reactions } from "../db/schema/chats";
 import { outbox } from "../db/schema/queues";
+import { TransportError } from "../foundation/transportError";
 import { uuidv7 } from "../model/ids";
 import { LIMITS } from "../model/limits";
 import { applyEvent } from "./applyEvent";
 import { settled } from "./testing/TestClock";
 import { CHAT, ME, testEngine } from "./testing/testEngine";
-import { TransportError } from "./transportError";
 
 const AT = "2026-01-01T00:00:00.000Z";
 const HELLO = { type: "text", text: "hello" };

@@ -4,6 +4,7 @@ import { newestSeq } from "../db/messageQueries";
 import { conversations, messageEdits, messages, pins, reactions } from "../db/schema/chats";
 import type { OutboxOp } from "../db/schema/queues";
 import { ftsRemove, ftsUpdate, searchableText } from "../db/search";
+import { isPermanentError, TransportError } from "../foundation/transportError";
 import { mediaOf } from "../media-pipeline/contentMedia";
 import type { OpaqueContent } from "../model/content";
 import { uuidv7 } from "../model/ids";
@@ -12,7 +13,6 @@ import { canStillEdit, keepVersion, sameContent } from "./editHistory";
 import { enqueueOp } from "./enqueueOp";
 import { hasQueuedSend } from "./enqueueSend";
 import { cancelSend } from "./sending";
-import { isPermanentError, TransportError } from "./transportError";
 import { beforeDeletion } from "./undoDeletion";
 
 type Message = typeof messages.$inferSelect;

@@ -6,12 +6,12 @@ import { conversations, messages, pins, reactions } from "../db/schema/chats";
 import { sealedReactions } from "../db/schema/encryption";
 import { type OutboxOp, outbox, pendingUploads } from "../db/schema/queues";
 import { ApiError } from "../foundation/api";
+import { TransportError } from "../foundation/transportError";
 import type { ClientFrame } from "../model/clientFrames";
 import type { OkFrame } from "./dependencies";
 import { enqueueOp } from "./enqueueOp";
 import { Outbox, type OutboxDependencies } from "./outbox";
 import { TestClock } from "./testing/TestClock";
-import { TransportError } from "./transportError";
 
 const ME = "me";
 

@@ -4,10 +4,10 @@ import type { AppDatabase, Transaction } from "../db/handle";
 import { conversations, messages, pins } from "../db/schema/chats";
 import { outbox, pendingUploads } from "../db/schema/queues";
 import { ApiError } from "../foundation/api";
+import { isPermanentError, TransportError } from "../foundation/transportError";
 import type { ClientFrame } from "../model/clientFrames";
 import type { Clock, Timer } from "./clock";
 import type { Log, SyncDependencies, SyncTransport } from "./dependencies";
-import { isPermanentError, TransportError } from "./transportError";
 import { undoDeletion } from "./undoDeletion";
 
 const MAX_BACKOFF_MS = 30_000;

@@ -1,5 +1,5 @@
-import { newestPerPerson } from "../bubbles/reactionRules";
 import type { messages } from "../db/schema/chats";
+import { newestPerPerson } from "../foundation/rules/reactionRules";
 import { POLL_VOTE_PREFIX } from "../model/answerReactions";
 import { type OpaqueContent, PollContent } from "../model/content";
 import { pollAfterEdit } from "../model/pollRules";

@@ -1,3 +1,4 @@
+import { TransportError } from "../foundation/transportError";
 import type { ClientFrame } from "../model/clientFrames";
 import { compatFrame, UNDERSTANDS_CURRENT } from "../model/compat";
 import { isJsonObject } from "../model/json";
@@ -6,7 +7,6 @@ import type { SocketEvents, Sockets } from "../platform/contracts";
 import { type Clock, repeat, type Timer } from "./clock";
 import type { Log, OkFrame, SyncTransport, TransportState } from "./dependencies";
 import { type FrameListener, FrameQueue } from "./frameQueue";
-import { TransportError } from "./transportError";
 
 const PING_INTERVAL_MS = 30_000;
 const PONG_WAIT_MS = 10_000;

@@ -1,7 +1,7 @@
 import { useEffect, useMemo, useRef, useState } from "react";
 import { FlatList, StyleSheet } from "react-native";
 import { t } from "../foundation/i18n";
-import { addDays, daysBetween, isoDay, localDate } from "../plans/days";
+import { addDays, daysBetween, isoDay, localDate } from "../foundation/rules/days";
 import { FittingText } from "../platform/FittingText";
 import { choiceProps } from "./choice";
 import { datePiece } from "./datePieces";

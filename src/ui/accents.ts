@@ -1,8 +1,7 @@
 import { t } from "../foundation/i18n";
+import type { AccentName } from "../foundation/rules/accentNames";
 import { type Color, Colors, type Scheme, type Theme } from "./colors";
 import { DARK_INK, isWhiteReadableOn, readableGradientEnd } from "./contrast";
-
-export type AccentName = "violet" | "ocean" | "sunset" | "forest" | "rose" | "graphite";
 
 /** The part of the theme that an accent replaces. */
 export type AccentColors = Pick<
@@ -15,7 +14,6 @@ export interface Accent extends Readonly<Record<Scheme, AccentColors>> {
   readonly label: string;
 }
 
-/** In the order in which the settings offer them. */
 export const ACCENTS: Readonly<Record<AccentName, Accent>> = {
   violet: {
     get label() {
@@ -60,10 +58,6 @@ export const ACCENTS: Readonly<Record<AccentName, Accent>> = {
     dark: accent("#B8BFD0", "#3A4152", "#6B7488", "rgba(184,191,208,0.16)", "#E4E7EE"),
   },
 };
-
-export function isAccentName(name: string): name is AccentName {
-  return Object.hasOwn(ACCENTS, name);
-}
 
 /** `color` is for text, icons and badges; the gradient fills buttons and bubbles and must carry white text. */
 function accent(color: Color, start: Color, wishedEnd: Color, soft: Color, readTick: Color): AccentColors {

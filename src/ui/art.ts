@@ -1,5 +1,5 @@
 import { msg, t } from "../foundation/i18n";
-import { STICKER_IDS, STICKER_PACK, type StickerId } from "../media-pipeline/stickerValues";
+import { STICKER_IDS, STICKER_PACK, type StickerId } from "../foundation/rules/stickerValues";
 import { covers, illustrations, type Picture, stickers, wallpapers } from "./pictures";
 
 export { illustrations as ILLUSTRATIONS, STICKER_PACK };

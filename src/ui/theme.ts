@@ -2,7 +2,8 @@ import { Appearance } from "react-native";
 import { Easing } from "react-native-reanimated";
 import { create } from "zustand";
 import { usePrefsStore } from "../foundation/prefs";
-import { ACCENTS, isAccentName } from "./accents";
+import { isAccentName } from "../foundation/rules/accentNames";
+import { ACCENTS } from "./accents";
 import { type Color, Colors, type Scheme, type Theme } from "./colors";
 import { DARK_INK, isWhiteReadableOn } from "./contrast";
 

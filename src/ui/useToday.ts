@@ -1,5 +1,5 @@
 import { useEffect, useState } from "react";
-import { isoDay } from "../plans/days";
+import { isoDay } from "../foundation/rules/days";
 
 const TICK_MS = 10_000;
 

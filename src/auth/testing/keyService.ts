@@ -7,7 +7,7 @@ import type { BackupEntry, BackupItem, DeviceKeyView } from "../../model/keys";
 import { secureStore } from "../../platform/secureStore";
 import { clearLocalData } from "../../shell/clearLocalData";
 import { useAuthStore } from "../authStore";
-import { forgetKeys } from "../keySetup";
+import { forgetKeys } from "../keys/keySetup";
 
 /** What the service holds of one user's keys. */
 export class PublishedKeys {

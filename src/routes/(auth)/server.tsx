@@ -1,1 +1,1 @@
-export { ServerScreen as default } from "../../auth/ServerScreen";
+export { ServerScreen as default } from "../../auth/signIn/ServerScreen";

@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { addDays, isoDay } from "../../plans/days";
+import { addDays, isoDay } from "../../foundation/rules/days";
 import { DayStrip } from "../DayPicker";
 import { formatStamp, instant, laterChoices, timeAgo, whenLabel, whenPhrase } from "../dates";
 import { ThemedText } from "../Text";

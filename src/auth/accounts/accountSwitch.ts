@@ -1,0 +1,108 @@
+import { forgetKeysForExtension } from "../../crypto/keyMirror";
+import { markAccountChange } from "../../foundation/accountInUse";
+import { activeSlot, allSlots, setActiveSlot } from "../../foundation/accountSlots";
+import { api } from "../../foundation/endpoints";
+import { msg } from "../../foundation/i18n";
+import { within } from "../../foundation/within";
+import { isJsonObject } from "../../model/json";
+import { documents } from "../../platform/files";
+import { restartApp } from "../../platform/restart";
+import { useAuthStore } from "../authStore";
+import { accountServices } from "./accountServices";
+import { stopLiveShares } from "./liveShares";
+
+/** What the app does once it has started in the other account. */
+export interface SwitchIntent {
+  conversationId?: string;
+}
+
+const INTENT_FILE = "account-switch.json";
+const PARKING_MS = 5000;
+const RESTART_TRIES = 8;
+const RESTART_PAUSE_MS = 750;
+
+/**
+ * The running app is bound to its account, so changing it means restarting the app with another one active. Ends
+ * only where that fails: the app then goes on with the account it had.
+ */
+export async function switchAccount(slot: string, intent: SwitchIntent = {}) {
+  const previous = activeSlot();
+  if (slot === previous) return;
+  if (!allSlots().includes(slot)) throw new Error(msg("This account is no longer on this phone"));
+  refuseDuringCall();
+
+  // From here on, answers to requests of this run are dropped: they would end in the other account.
+  markAccountChange(true);
+  try {
+    await park();
+    await stopEverything();
+    setActiveSlot(slot);
+    if (intent.conversationId) writeIntent(intent);
+    // The old slot stays even when nobody is signed in there, since its database is open: it goes when the accounts
+    // are next listed.
+    await restart();
+  } catch (error) {
+    goOnWith(previous);
+    throw error;
+  }
+}
+
+export function refuseDuringCall() {
+  if (accountServices().isInCall()) throw new Error(msg("Finish the call before switching accounts."));
+}
+
+/** Null unless the app has just restarted for it; the second call answers null. */
+export function takeSwitchIntent(): SwitchIntent | null {
+  try {
+    const intent: unknown = JSON.parse(documents.read(INTENT_FILE) ?? "null");
+    documents.delete(INTENT_FILE);
+    return isJsonObject(intent) ? intent : null;
+  } catch {
+    return null;
+  }
+}
+
+/** Tells the service that this device is away from the account; its next push registration ends that. */
+async function park() {
+  const { status, token, deviceId, me } = useAuthStore.getState();
+  if (status !== "signedIn" || !token) return;
+  const shares = me && stopLiveShares(me.id, deviceId, token);
+  const parking = api.me.updateCurrentDevice({ parked: true });
+  await within(PARKING_MS, Promise.allSettled([parking, shares, accountServices().backUpKeys()]));
+}
+
+async function stopEverything() {
+  const services = accountServices();
+  await services.stopLocationUpdates().catch(() => {});
+  services.stopEngine();
+  forgetKeysForExtension();
+  await services.clearNotifications().catch(() => {});
+}
+
+function writeIntent(intent: SwitchIntent) {
+  try {
+    documents.write(INTENT_FILE, JSON.stringify(intent));
+  } catch {
+    // The other account opens with its chat list.
+  }
+}
+
+async function restart() {
+  for (let attempt = 0; attempt < RESTART_TRIES; attempt++) {
+    try {
+      return await restartApp();
+    } catch {
+      await new Promise((resolve) => setTimeout(resolve, RESTART_PAUSE_MS));
+    }
+  }
+  throw new Error(msg("Tolvex could not start again. Close it and open it again to switch."));
+}
+
+function goOnWith(slot: string) {
+  if (activeSlot() !== slot) setActiveSlot(slot);
+  markAccountChange(false);
+  documents.delete(INTENT_FILE);
+  if (useAuthStore.getState().status !== "signedIn") return;
+  accountServices().startEngine();
+  api.me.updateCurrentDevice({ parked: false }).catch(() => {}); // the next push registration says it again
+}

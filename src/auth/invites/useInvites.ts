@@ -1,0 +1,67 @@
+import { useEffect, useRef, useState } from "react";
+import { api } from "../../foundation/endpoints";
+import { errorMessage } from "../../foundation/errorMessage";
+import { t } from "../../foundation/i18n";
+import { ourAnswer } from "../../foundation/ourAnswer";
+import type { InviteView } from "../../model/account";
+import { confirm, tell } from "../../ui/ask";
+
+export interface NewInvite {
+  id: string;
+  code: string;
+  /** Whom it is for. */
+  note: string | null;
+}
+
+export function useInvites() {
+  const [invites, setInvites] = useState<InviteView[]>([]);
+  const [created, setCreated] = useState<NewInvite | null>(null);
+  const [isCreating, setCreating] = useState(false);
+  const isUnderWay = useRef(false);
+
+  useEffect(() => {
+    api.invites.list().then(
+      (answer) => setInvites(answer?.invites ?? []),
+      () => {}, // making a new one works without the old ones
+    );
+  }, []);
+
+  /** Whether it worked. */
+  const create = async (note: string): Promise<boolean> => {
+    if (isUnderWay.current) return false;
+    isUnderWay.current = true;
+    setCreating(true);
+    try {
+      const { code, invite } = ourAnswer(await api.invites.create(note), "code");
+      setCreated({ id: invite.id, code, note: invite.note });
+      setInvites((shown) => [invite, ...shown]);
+      return true;
+    } catch (error) {
+      void tell(t("Could not create an invite"), errorMessage(error));
+      return false;
+    } finally {
+      isUnderWay.current = false;
+      setCreating(false);
+    }
+  };
+
+  const revoke = async (id: string) => {
+    const isSure = await confirm({
+      title: t("Revoke this invite?"),
+      message: t("The code stops working right away."),
+      action: t("Revoke"),
+      destructive: true,
+    });
+    if (!isSure) return;
+    try {
+      await api.invites.revoke(id);
+      const revokedAt = new Date().toISOString();
+      setInvites((shown) => shown.map((invite) => (invite.id === id ? { ...invite, revokedAt } : invite)));
+      setCreated((shown) => (shown?.id === id ? null : shown)); // its code shall not be shared any more
+    } catch (error) {
+      void tell(t("Could not revoke"), errorMessage(error));
+    }
+  };
+
+  return { invites, created, isCreating, create, revoke };
+}

@@ -1,0 +1,195 @@
+import { useState } from "react";
+import { StyleSheet, View } from "react-native";
+import { isBuilt } from "../../foundation/comingScreens";
+import { t } from "../../foundation/i18n";
+import { Button } from "../../ui/Button";
+import { GateError, GateLayout, GatePoint, GateTip } from "../../ui/GateLayout";
+import { Icon } from "../../ui/Icon";
+import { PressableScale } from "../../ui/PressableScale";
+import { ThemedText } from "../../ui/Text";
+import { Radius, Spacing, useTheme } from "../../ui/theme";
+import { draftKeys, type KeyDraft, turnOnEncryption } from "./keySetup";
+import { PhraseQuiz, usePhraseQuiz } from "./PhraseQuiz";
+import { failureMessage } from "./restoreMessage";
+import { WordGrid } from "./WordGrid";
+
+interface CreateKeysProps {
+  /** In place of keys that the account has, and that nobody can restore. */
+  startOver?: boolean;
+  onDone: () => void;
+}
+
+/** Makes the account's keys, once their recovery phrase was written down and checked. */
+export function CreateKeys({ startOver = false, onDone }: CreateKeysProps) {
+  const [step, setStep] = useState<"intro" | "phrase" | "confirm" | "done">("intro");
+  // One for the whole flow: what was written down stays right after going back, and after a failure.
+  const [draft] = useState(draftKeys);
+  switch (step) {
+    case "intro":
+      return <Intro startOver={startOver} onNext={() => setStep("phrase")} />;
+    case "phrase":
+      return <ShowPhrase words={draft.words} onNext={() => setStep("confirm")} />;
+    case "confirm":
+      return (
+        <ConfirmPhrase draft={draft} onBack={() => setStep("phrase")} onConfirmed={() => setStep("done")} />
+      );
+    case "done":
+      return <Protected onDone={onDone} />;
+  }
+}
+
+function Intro({ startOver, onNext }: { startOver: boolean; onNext: () => void }) {
+  return (
+    <GateLayout
+      icon="lock-closed"
+      title={startOver ? t("Start over with new keys") : t("Private by design")}
+      subtitle={
+        startOver
+          ? t("You will get a new recovery phrase. Messages sent before now stay locked on this phone.")
+          : t(
+              "Tolvex now locks your messages on your phone before they leave. Only the people in the chat can open them. Not us, not anyone else.",
+            )
+      }
+      footer={<Button title={t("Create my recovery phrase")} size="lg" icon="key" onPress={onNext} />}
+    >
+      <GatePoint
+        icon="chatbubbles"
+        title={t("End-to-end encrypted")}
+        text={t("Messages, photos, videos, voice notes and files are sealed before they're sent.")}
+      />
+      <GatePoint
+        icon="key"
+        title={t("Your recovery phrase")}
+        text={t("12 words that unlock your chats on a new phone. Only you ever see them.")}
+      />
+      <GatePoint
+        icon="alert-circle"
+        title={t("Keep it safe")}
+        text={t("We can't see it or reset it. Without it, a new phone can't read your old messages.")}
+      />
+    </GateLayout>
+  );
+}
+
+function ShowPhrase({ words, onNext }: { words: string[]; onNext: () => void }) {
+  const [isShown, setShown] = useState(false);
+  return (
+    <GateLayout
+      icon="key"
+      title={t("Your recovery phrase")}
+      subtitle={t(
+        "Write these 12 words down in order and keep them somewhere safe. Anyone who has them can read your chats.",
+      )}
+      footer={<Button title={t("I wrote it down")} size="lg" disabled={!isShown} onPress={onNext} />}
+    >
+      <View>
+        <WordGrid words={words} hidden={!isShown} />
+        {!isShown && <Cover onPress={() => setShown(true)} />}
+      </View>
+      <GateTip
+        icon="create-outline"
+        text={t("Paper is best. Avoid screenshots and notes that sync to the cloud.")}
+      />
+    </GateLayout>
+  );
+}
+
+function Cover({ onPress }: { onPress: () => void }) {
+  const theme = useTheme();
+  return (
+    <PressableScale
+      accessibilityRole="button"
+      accessibilityLabel={t("Show the recovery phrase")}
+      scaleTo={1}
+      onPress={onPress}
+      style={[styles.cover, { backgroundColor: theme.surface, borderColor: theme.border }]}
+    >
+      <Icon name="eye" size={28} color={theme.accent} />
+      <ThemedText type="bodyStrong">{t("Tap to show")}</ThemedText>
+      <ThemedText type="small" secondary style={styles.centered}>
+        {t("Make sure no one can see your screen.")}
+      </ThemedText>
+    </PressableScale>
+  );
+}
+
+interface ConfirmPhraseProps {
+  draft: KeyDraft;
+  onBack: () => void;
+  onConfirmed: () => void;
+}
+
+function ConfirmPhrase({ draft, onBack, onConfirmed }: ConfirmPhraseProps) {
+  const quiz = usePhraseQuiz(draft.words);
+  const [isBusy, setBusy] = useState(false);
+  const [failure, setFailure] = useState<string | null>(null);
+
+  const turnOn = async () => {
+    setBusy(true);
+    setFailure(null);
+    try {
+      await turnOnEncryption(draft);
+      onConfirmed();
+    } catch (error) {
+      setFailure(failureMessage(error));
+      setBusy(false);
+    }
+  };
+
+  return (
+    <GateLayout
+      icon="checkmark-done"
+      title={t("Check your phrase")}
+      subtitle={t("From what you wrote down, tap the right word for each number.")}
+      footer={
+        <>
+          <Button
+            title={t("Turn on encryption")}
+            size="lg"
+            icon="lock-closed"
+            disabled={!quiz.complete}
+            loading={isBusy}
+            onPress={turnOn}
+          />
+          <Button title={t("Show the words again")} variant="ghost" disabled={isBusy} onPress={onBack} />
+        </>
+      }
+    >
+      <PhraseQuiz words={draft.words} state={quiz} disabled={isBusy} />
+      {failure && <GateError text={failure} />}
+    </GateLayout>
+  );
+}
+
+function Protected({ onDone }: { onDone: () => void }) {
+  return (
+    <GateLayout
+      icon="shield-checkmark"
+      title={t("You're protected")}
+      subtitle={t(
+        "Your messages are end-to-end encrypted in every chat where everyone has this version of Tolvex.",
+      )}
+      footer={<Button title={t("Start chatting")} size="lg" onPress={onDone} />}
+    >
+      {isBuilt("encryption") && (
+        <GateTip
+          icon="settings-outline"
+          text={t("Need your recovery phrase again? It's in Settings, under Encryption.")}
+        />
+      )}
+    </GateLayout>
+  );
+}
+
+const styles = StyleSheet.create({
+  cover: {
+    ...StyleSheet.absoluteFill,
+    alignItems: "center",
+    borderRadius: Radius.md,
+    borderWidth: StyleSheet.hairlineWidth,
+    gap: Spacing.one,
+    justifyContent: "center",
+    padding: Spacing.four,
+  },
+  centered: { textAlign: "center" },
+});

@@ -1,0 +1,214 @@
+import { getStringAsync } from "expo-clipboard";
+import { type ComponentRef, type Ref, useRef, useState } from "react";
+import { Keyboard, StyleSheet, TextInput, View } from "react-native";
+import { normalizePhrase, PHRASE_WORDS } from "../../crypto/recovery";
+import { t } from "../../foundation/i18n";
+import { confirm } from "../../ui/ask";
+import { Button } from "../../ui/Button";
+import { GateError, GateLayout } from "../../ui/GateLayout";
+import { PressableScale } from "../../ui/PressableScale";
+import { ThemedText } from "../../ui/Text";
+import { Fonts, Radius, Spacing, useTheme } from "../../ui/theme";
+import { SignOut } from "../accounts/SignOut";
+import { restoreEncryption } from "./keySetup";
+import { completeWord, type PhraseEntry, readPhrase } from "./phraseEntry";
+import { restoreMessage } from "./restoreMessage";
+
+interface EnterPhraseProps {
+  onRestored: () => void;
+  onOtherPhone: () => void;
+  onStartOver: () => void;
+}
+
+export function EnterPhrase({ onRestored, onOtherPhone, onStartOver }: EnterPhraseProps) {
+  const field = useRef<ComponentRef<typeof TextInput>>(null);
+  const [input, setInput] = useState("");
+  const [isBusy, setBusy] = useState(false);
+  const [failure, setFailure] = useState<string | null>(null);
+  const entry = readPhrase(input);
+  const problem = failure ?? entry.hint;
+
+  const change = (text: string) => {
+    setInput(text);
+    setFailure(null);
+  };
+  const pick = (word: string) => {
+    change(completeWord(input, word));
+    field.current?.focus(); // in a browser the chip has it now
+  };
+  const paste = async () => {
+    const text = normalizePhrase(await getStringAsync().catch(() => ""));
+    if (text) change(`${text} `);
+  };
+  const unlock = async () => {
+    Keyboard.dismiss();
+    setBusy(true);
+    setFailure(null);
+    try {
+      await restoreEncryption(input);
+      onRestored();
+    } catch (error) {
+      setFailure(restoreMessage(error));
+      setBusy(false);
+    }
+  };
+
+  return (
+    <GateLayout
+      icon="key"
+      title={t("Unlock your chats")}
+      subtitle={t("Enter the 12-word recovery phrase you wrote down when you set up Tolvex.")}
+      footer={
+        <>
+          <Button
+            title={t("Unlock")}
+            size="lg"
+            icon="lock-open"
+            disabled={!entry.isValid}
+            loading={isBusy}
+            onPress={unlock}
+          />
+          <Button
+            title={t("Unlock from my other phone")}
+            variant="secondary"
+            icon="phone-portrait-outline"
+            disabled={isBusy}
+            onPress={onOtherPhone}
+          />
+          <Button
+            title={t("I don't have my recovery phrase")}
+            variant="ghost"
+            disabled={isBusy}
+            onPress={async () => {
+              if (await confirmStartOver()) onStartOver();
+            }}
+          />
+        </>
+      }
+    >
+      <PhraseField
+        ref={field}
+        value={input}
+        entry={entry}
+        isEditable={!isBusy}
+        onChange={change}
+        onPaste={paste}
+      />
+      {entry.suggestions.length > 0 && <Suggestions words={entry.suggestions} onPick={pick} />}
+      {problem && <GateError text={problem} />}
+      <SignOut />
+    </GateLayout>
+  );
+}
+
+function confirmStartOver() {
+  return confirm({
+    title: t("Start over?"),
+    message: t(
+      "If Tolvex is still on another phone of yours, unlock from that phone instead. Starting over gives you new keys and a new recovery phrase: messages sent before now can't be read on this phone, and people you talk to will see that your security code changed.",
+    ),
+    action: t("Start over"),
+    destructive: true,
+  });
+}
+
+interface PhraseFieldProps {
+  ref: Ref<ComponentRef<typeof TextInput>>;
+  value: string;
+  entry: PhraseEntry;
+  isEditable: boolean;
+  onChange: (text: string) => void;
+  onPaste: () => void;
+}
+
+function PhraseField({ ref, value, entry, isEditable, onChange, onPaste }: PhraseFieldProps) {
+  const theme = useTheme();
+  const [isFocused, setFocused] = useState(false);
+  const count = t("{value} of {PHRASE_WORDS} words", {
+    value: Math.min(entry.wordCount, PHRASE_WORDS),
+    PHRASE_WORDS,
+  });
+  return (
+    <View
+      style={[
+        styles.frame,
+        { backgroundColor: theme.surface, borderColor: isFocused ? theme.accent : theme.border },
+      ]}
+    >
+      <TextInput
+        ref={ref}
+        multiline
+        accessibilityLabel={t("Recovery phrase")}
+        placeholder={t("first second third …")}
+        placeholderTextColor={theme.textTertiary}
+        // Nothing of the phrase may be learnt by a keyboard or kept by a password manager.
+        autoCapitalize="none"
+        autoComplete="off"
+        autoCorrect={false}
+        importantForAutofill="no"
+        keyboardType="visible-password"
+        spellCheck={false}
+        textContentType="none"
+        returnKeyType="done"
+        blurOnSubmit
+        editable={isEditable}
+        value={value}
+        onChangeText={onChange}
+        onFocus={() => setFocused(true)}
+        onBlur={() => setFocused(false)}
+        style={[styles.input, { color: theme.text }]}
+      />
+      <View style={styles.bar}>
+        <ThemedText type="small" tertiary={!entry.isValid} style={entry.isValid && { color: theme.success }}>
+          {entry.isValid ? `✓ ${count}` : count}
+        </ThemedText>
+        <PressableScale
+          accessibilityRole="button"
+          accessibilityLabel={t("Paste the recovery phrase")}
+          hitSlop={8}
+          disabled={!isEditable}
+          onPress={onPaste}
+        >
+          <ThemedText style={[styles.paste, { color: theme.accent }]}>{t("Paste")}</ThemedText>
+        </PressableScale>
+      </View>
+    </View>
+  );
+}
+
+function Suggestions({ words, onPick }: { words: string[]; onPick: (word: string) => void }) {
+  const theme = useTheme();
+  return (
+    <View style={styles.chips}>
+      {words.map((word) => (
+        <PressableScale
+          key={word}
+          accessibilityRole="button"
+          accessibilityLabel={t("Use {word}", { word })}
+          scaleTo={0.95}
+          onPress={() => onPick(word)}
+          style={[styles.chip, { backgroundColor: theme.accentSoft }]}
+        >
+          <ThemedText style={[styles.chipWord, { color: theme.accent }]}>{word}</ThemedText>
+        </PressableScale>
+      ))}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  frame: { borderRadius: Radius.md, borderWidth: 1.5, gap: Spacing.two, padding: Spacing.three - 2 },
+  input: {
+    fontFamily: Fonts.regular,
+    fontSize: 17,
+    lineHeight: 26,
+    minHeight: 4 * 26,
+    padding: 0,
+    textAlignVertical: "top",
+  },
+  bar: { alignItems: "center", flexDirection: "row", justifyContent: "space-between" },
+  paste: { fontFamily: Fonts.semibold, fontSize: 15 },
+  chips: { flexDirection: "row", flexWrap: "wrap", gap: Spacing.two },
+  chip: { borderRadius: Radius.pill, paddingHorizontal: Spacing.three, paddingVertical: Spacing.two },
+  chipWord: { fontFamily: Fonts.medium, fontSize: 15 },
+});

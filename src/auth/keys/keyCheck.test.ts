@@ -1,0 +1,187 @@
+import { beforeEach, expect, test, vi } from "vitest";
+import { bindE2ee } from "../../crypto/core";
+import { useE2eeStore } from "../../crypto/e2eeStore";
+import { certifyDevice } from "../../crypto/keyShares";
+import { agreementKeyPair, randomBytes, signingKeyPair, toB64 } from "../../crypto/primitives";
+import { sealBackup } from "../../crypto/recovery";
+import { type E2eeSession, e2eeSession, readStored, saveSession, sessionFrom } from "../../crypto/session";
+import { db } from "../../db/connection";
+import { kv } from "../../db/schema/queues";
+import { ApiError } from "../../foundation/api";
+import { api } from "../../foundation/endpoints";
+import { uuidv7 } from "../../model/ids";
+import type { MyKeysResponse } from "../../model/keys";
+import { PublishedKeys, playKeyService, signIn, signOut } from "../testing/keyService";
+import { checkKeys } from "./keyCheck";
+import { noteKeysInDatabase, RESTORE_PENDING, SETUP_PENDING, setMarker } from "./keyMarkers";
+
+const [ana, ben, phone, earlierSignIn, bensPhone] = Array.from({ length: 5 }, () => uuidv7());
+const offline = new ApiError(0, "network", "Offline");
+const refused = new ApiError(401, "unauthorized", "Sign in again");
+
+const OWN = newSession(phone);
+const EARLIER = sessionFrom(ana, earlierSignIn, OWN.identity.secretKey, randomBytes(32), OWN.entropy);
+const OTHER = newSession(phone);
+
+const LOCAL = { none: null, own: OWN, earlier: EARLIER };
+const SERVICE = { none: null, own: OWN, other: OTHER };
+/** What the service showed when an interrupted set-up began. */
+const SETUP = { finished: null, fromNothing: "none", overOthers: toB64(OTHER.identity.publicKey) };
+const DATABASE = { complete: false, reset: true, halfRestored: true };
+
+let published: Map<string, PublishedKeys>;
+let play: ReturnType<typeof playKeyService>;
+
+beforeEach(async () => {
+  vi.restoreAllMocks();
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  bindE2ee({ db, request: async () => undefined, log: () => {} });
+  play = playKeyService((deviceId) => published.get(deviceId)!);
+  return () => vi.useRealTimers();
+});
+
+const situations = keys(LOCAL).flatMap((local) =>
+  keys(SERVICE).flatMap((service) =>
+    keys(SETUP).flatMap((setup) => keys(DATABASE).map((database) => ({ local, service, setup, database }))),
+  ),
+);
+
+type Situation = (typeof situations)[number];
+
+/** In words: an interrupted set-up is finished only where the service shows what it showed then, or these keys. */
+function expectedStatus({ local, service, setup }: Situation) {
+  const resumes =
+    (setup === "fromNothing" && service === "none") || (setup === "overOthers" && service === "other");
+  const hasKeys = local !== "none" && (service === "own" || (local === "own" && resumes));
+  if (hasKeys) return "ready";
+  return service === "none" ? "setup" : "restore";
+}
+
+test.each(situations)(
+  "local $local, service $service, set-up $setup, database $database",
+  async (situation) => {
+    await arrange(situation);
+    const waits = await countWaits();
+    const status = expectedStatus(situation);
+    expect(useE2eeStore.getState().status).toBe(status);
+    const stored = await readStored(ana);
+    expect(stored).toEqual(e2eeSession());
+
+    const account = published.get(phone)!;
+    if (status === "ready") {
+      expect(stored).toMatchObject({ deviceId: phone, identity: OWN.identity, entropy: OWN.entropy });
+      expect(account.identityKey).toBe(toB64(OWN.identity.publicKey));
+      expect(account.identity).not.toBeNull();
+      expect(account.devices.get(phone)?.publicKey).toBe(toB64(stored!.device.publicKey));
+      expect(markers()).toEqual({ "e2ee.db": `${ana}:${phone}` });
+    } else {
+      expect(stored).toBeNull();
+    }
+
+    // The same again for each wait, with Ana signing out and Ben signing in just then.
+    for (let wait = 1; wait <= waits; wait++) {
+      await arrange(situation);
+      let count = 0;
+      play.beforeAnswer = () => {
+        if (++count !== wait) return;
+        void signOut();
+        signIn(ben, bensPhone);
+        void checkKeys();
+      };
+      await checkKeys();
+      await settle();
+      expect([wait, useE2eeStore.getState().status]).toEqual([wait, "setup"]);
+      expect([e2eeSession(), await readStored(ana), markers()]).toEqual([null, null, {}]);
+      expect(published.get(bensPhone)).toEqual(new PublishedKeys());
+    }
+  },
+);
+
+test.each([
+  ["own", offline, "ready"],
+  ["own", refused, "idle"],
+  ["none", offline, "offline"],
+  ["none", refused, "idle"],
+  ["earlier", offline, "offline"],
+] as const)("local %s, service answers %s", async (local, failure, status) => {
+  await arrange({ local, service: "own", setup: "finished", database: "complete" });
+  play.beforeAnswer = (name) => {
+    if (name.startsWith("GET")) throw failure;
+  };
+  const check = checkKeys();
+  expect(checkKeys()).toBe(check);
+  await check;
+  expect(useE2eeStore.getState().status).toBe(status);
+  expect(await readStored(ana)).toEqual(LOCAL[local]);
+});
+
+test("asks for no new keys because of an answer without any sense", async () => {
+  await arrange({ local: "none", service: "own", setup: "finished", database: "complete" });
+  vi.spyOn(api.keys, "me").mockResolvedValue({} as MyKeysResponse);
+  await checkKeys();
+  expect(useE2eeStore.getState().status).toBe("offline");
+});
+
+test("does not let the app go on without keys when they cannot be read", async () => {
+  await arrange({ local: "own", service: "own", setup: "finished", database: "complete" });
+  play.beforeAnswer = () => {
+    throw new Error("Key store busy");
+  };
+  vi.useRealTimers();
+  await expect(checkKeys()).rejects.toThrow("Key store busy");
+  expect(useE2eeStore.getState().status).toBe("offline");
+});
+
+async function countWaits() {
+  let count = 0;
+  play.beforeAnswer = () => void count++;
+  await checkKeys();
+  await settle();
+  return count;
+}
+
+async function arrange({ local, service, setup, database }: Situation) {
+  play.beforeAnswer = () => {};
+  await signOut();
+  vi.clearAllTimers();
+  published = new Map([phone, bensPhone].map((deviceId) => [deviceId, new PublishedKeys()]));
+  const session = SERVICE[service];
+  if (session) publish(published.get(phone)!, session);
+
+  signIn(ana, phone);
+  if (LOCAL[local]) await saveSession(LOCAL[local]);
+  if (SETUP[setup]) setMarker(SETUP_PENDING, SETUP[setup]);
+  if (database !== "reset" && LOCAL[local]) noteKeysInDatabase(LOCAL[local]);
+  if (database === "halfRestored") setMarker(RESTORE_PENDING, "1");
+}
+
+function publish(keys: PublishedKeys, { userId, identity, device, recoveryKey }: E2eeSession) {
+  keys.identityKey = toB64(identity.publicKey);
+  keys.identity = sealBackup(recoveryKey, "identity", userId, { s: toB64(identity.secretKey) });
+  const signature = certifyDevice(identity, userId, phone, device.publicKey);
+  keys.devices.set(phone, { deviceId: phone, publicKey: toB64(device.publicKey), signature });
+}
+
+/** Lets work end that nobody waits for. */
+async function settle() {
+  for (let i = 0; i < 5; i++) await new Promise(setImmediate);
+}
+
+function markers() {
+  return Object.fromEntries(
+    db
+      .select()
+      .from(kv)
+      .all()
+      .map(({ key, value }) => [key, value]),
+  );
+}
+
+function newSession(deviceId: string) {
+  const secrets = [signingKeyPair().secretKey, agreementKeyPair().secretKey, randomBytes(16)] as const;
+  return sessionFrom(ana, deviceId, ...secrets);
+}
+
+function keys<Key extends string>(record: Record<Key, unknown>) {
+  return Object.keys(record) as Key[];
+}

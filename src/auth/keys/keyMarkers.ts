@@ -1,0 +1,45 @@
+import { eq, inArray } from "drizzle-orm";
+import { db } from "../../db/connection";
+import { kv } from "../../db/schema/queues";
+
+/**
+ * What an interrupted set-up or restore leaves in the database, for the next key check to take up:
+ * - `SETUP_PENDING`: new keys may not have reached the service yet. Holds the identity key that the service
+ *   showed when they were made, or `NO_IDENTITY`.
+ * - `RESTORE_PENDING`: a restore from the backup has begun and not ended.
+ * - `KEYS_IN_DATABASE`: the device whose sender keys the database holds.
+ */
+export const SETUP_PENDING = "e2ee.setupPending";
+export const RESTORE_PENDING = "e2ee.restorePending";
+const KEYS_IN_DATABASE = "e2ee.db";
+export const NO_IDENTITY = "none";
+
+interface KeyOwner {
+  userId: string;
+  deviceId: string;
+}
+
+export function marker(key: string): string | null {
+  return db.select({ value: kv.value }).from(kv).where(eq(kv.key, key)).get()?.value ?? null;
+}
+
+export function setMarker(key: string, value: string) {
+  db.insert(kv).values({ key, value }).onConflictDoUpdate({ target: kv.key, set: { value } }).run();
+}
+
+export function dropMarkers(...keys: string[]) {
+  db.delete(kv).where(inArray(kv.key, keys)).run();
+}
+
+/** Also after the database was reset, or the keys moved to a new device id. */
+export function isRestoreDue(session: KeyOwner): boolean {
+  return marker(RESTORE_PENDING) !== null || marker(KEYS_IN_DATABASE) !== ownerText(session);
+}
+
+export function noteKeysInDatabase(session: KeyOwner) {
+  setMarker(KEYS_IN_DATABASE, ownerText(session));
+}
+
+function ownerText({ userId, deviceId }: KeyOwner) {
+  return `${userId}:${deviceId}`;
+}

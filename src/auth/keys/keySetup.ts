@@ -1,0 +1,128 @@
+import { holdBackups } from "../../crypto/core";
+import { useE2eeStore } from "../../crypto/e2eeStore";
+import { markAllForBackup } from "../../crypto/keyBackup";
+import { agreementKeyPair, fromB64, randomBytes, signingKeyPair, toB64 } from "../../crypto/primitives";
+import {
+  entropyFromPhrase,
+  isRecoveryPhrase,
+  openBackup,
+  phraseFromEntropy,
+  recoveryKeyFromEntropy,
+} from "../../crypto/recovery";
+import { clearSession, type E2eeSession, e2eeSession, saveSession, sessionFrom } from "../../crypto/session";
+import { db } from "../../db/connection";
+import { api } from "../../foundation/endpoints";
+import { msg } from "../../foundation/i18n";
+import { isJsonObject } from "../../model/json";
+import { KeyBackupPage, MyKeysResponse } from "../../model/keys";
+import { type HandoffTarget, type LinkTarget, sealHandoff, sealLink } from "./handoffCodes";
+import { KeySetupError } from "./KeySetupError";
+import { type KeyAccount, requireKeyAccount } from "./keyAccount";
+import { lastSeenIdentity } from "./keyCheck";
+import { NO_IDENTITY, RESTORE_PENDING, SETUP_PENDING, setMarker } from "./keyMarkers";
+import { goReady, IDENTITY, publishDevice, publishKeys, restoreSenderKeys } from "./keyPublishing";
+
+const ENTROPY_BYTES = 16;
+
+/** New keys that exist only on the screen until the person has written the words down. */
+export interface KeyDraft {
+  identitySecret: Uint8Array;
+  /** What the words spell out. */
+  entropy: Uint8Array;
+  words: string[];
+}
+
+export function draftKeys(): KeyDraft {
+  const entropy = randomBytes(ENTROPY_BYTES);
+  return { identitySecret: signingKeyPair().secretKey, entropy, words: wordsOf(entropy) };
+}
+
+/** May be called again with the same draft after a failure. The keys replace those that the account had. */
+export async function turnOnEncryption({ identitySecret, entropy }: Omit<KeyDraft, "words">) {
+  const account = requireKeyAccount();
+  const session = newSession(account, identitySecret, entropy);
+  // First of all: whatever of the rest gets lost, the next check finishes it.
+  setMarker(SETUP_PENDING, lastSeenIdentity() ?? NO_IDENTITY);
+  await account.after(saveSession(session));
+  await publishKeys(account, session);
+  goReady(account);
+}
+
+export async function restoreEncryption(phrase: string) {
+  if (!isRecoveryPhrase(phrase)) {
+    throw new KeySetupError("invalid-phrase", msg("That is not a 12-word recovery phrase."));
+  }
+  await restoreEncryptionFrom(entropyFromPhrase(phrase));
+}
+
+/** From the phrase's 16 bytes, as another device of the account hands them over. */
+export async function restoreEncryptionFrom(entropy: Uint8Array) {
+  const account = requireKeyAccount();
+  const [firstPage, published] = await account.after(
+    Promise.all([api.keys.backup().then(KeyBackupPage.parse), api.keys.me().then(MyKeysResponse.parse)]),
+  );
+  const session = newSession(account, identityFrom(firstPage, account.userId, entropy), entropy);
+  if (published.identityKey !== toB64(session.identity.publicKey)) {
+    throw new KeySetupError("wrong-phrase", msg("That phrase belongs to older keys of this account."));
+  }
+
+  setMarker(RESTORE_PENDING, "1");
+  await publishDevice(account, session);
+  await account.after(saveSession(session));
+  markAllForBackup(db);
+  await restoreSenderKeys(account, session, firstPage);
+  goReady(account);
+}
+
+/** Lets a phone that shows a hand-off code have the keys; answers the phone's name. */
+export async function handKeysTo(target: HandoffTarget): Promise<string> {
+  const sealed = sealHandoff(requireSession().entropy, target);
+  const { toDeviceName } = await api.keys.sendHandoff({ toDeviceId: target.deviceId, sealed });
+  return toDeviceName;
+}
+
+/** Signs the computer that shows a link code in, and lets it have the keys. */
+export async function linkComputer(target: LinkTarget) {
+  const sealed = sealLink(requireSession().entropy, target);
+  await api.links.approve(target.linkId, { sealed });
+}
+
+/** Null while this phone has no keys. */
+export function recoveryWords(): string[] | null {
+  const session = e2eeSession();
+  return session && wordsOf(session.entropy);
+}
+
+/** At sign-out. */
+export async function forgetKeys() {
+  useE2eeStore.getState().reset();
+  holdBackups(false);
+  await clearSession();
+}
+
+function wordsOf(entropy: Uint8Array) {
+  return phraseFromEntropy(entropy).split(" ");
+}
+
+function newSession({ userId, deviceId }: KeyAccount, identitySecret: Uint8Array, entropy: Uint8Array) {
+  return sessionFrom(userId, deviceId, identitySecret, agreementKeyPair().secretKey, entropy);
+}
+
+function identityFrom({ identity }: KeyBackupPage, userId: string, entropy: Uint8Array): Uint8Array {
+  if (!identity) {
+    throw new KeySetupError("no-backup", msg("There is no backup to restore on this account."));
+  }
+  try {
+    const record = openBackup(recoveryKeyFromEntropy(entropy), IDENTITY, userId, identity);
+    if (isJsonObject(record) && typeof record.s === "string") return fromB64(record.s);
+  } catch {
+    // It was sealed for another phrase.
+  }
+  throw new KeySetupError("wrong-phrase", msg("That phrase does not unlock this account."));
+}
+
+function requireSession(): E2eeSession {
+  const session = e2eeSession();
+  if (!session) throw new KeySetupError("signed-out", msg("This phone has no keys to hand over"));
+  return session;
+}

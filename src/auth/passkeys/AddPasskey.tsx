@@ -1,0 +1,96 @@
+import { useState } from "react";
+import { StyleSheet, View } from "react-native";
+import Animated, { FadeIn } from "react-native-reanimated";
+import { api } from "../../foundation/endpoints";
+import { errorMessage } from "../../foundation/errorMessage";
+import { t } from "../../foundation/i18n";
+import { ourAnswer } from "../../foundation/ourAnswer";
+import { Button } from "../../ui/Button";
+import { SENDS } from "../../ui/FormParts";
+import { ThemedText } from "../../ui/Text";
+import { TextField } from "../../ui/TextField";
+import { Spacing } from "../../ui/theme";
+import { toast } from "../../ui/toast";
+import { getDeviceInfo } from "../deviceInfo";
+import { makePasskey } from "./passkeys";
+
+interface AddPasskeyProps {
+  isReady: boolean;
+  onAdded: () => Promise<void>;
+}
+
+/** A button that opens into a form for the password. */
+export function AddPasskey({ isReady, onAdded }: AddPasskeyProps) {
+  const [isOpen, setOpen] = useState(false);
+  const [password, setPassword] = useState("");
+  const [isAdding, setAdding] = useState(false);
+
+  const close = () => {
+    setOpen(false);
+    setPassword("");
+  };
+
+  const add = async () => {
+    if (isAdding || !password) return;
+    setAdding(true);
+    try {
+      if (!(await addPasskey(password))) return;
+      close();
+      toast(t("Passkey added. Next time, sign in with it."), "success");
+      await onAdded();
+    } catch (error) {
+      toast(errorMessage(error), "error");
+    } finally {
+      setAdding(false);
+    }
+  };
+
+  if (!isOpen) {
+    return <Button title={t("Add a passkey")} icon="add" disabled={!isReady} onPress={() => setOpen(true)} />;
+  }
+  return (
+    <Animated.View entering={FadeIn.duration(200)} style={styles.form}>
+      <TextField
+        autoFocus
+        label={t("Your password")}
+        icon="lock-closed-outline"
+        value={password}
+        onChangeText={setPassword}
+        secureTextEntry
+        autoCapitalize="none"
+        autoComplete="current-password"
+        textContentType="password"
+        {...SENDS}
+        onSubmitEditing={add}
+      />
+      <ThemedText type="small" secondary>
+        {t("Your password first, so nobody holding your unlocked phone can add one.")}
+      </ThemedText>
+      <View style={styles.buttons}>
+        <Button title={t("Cancel")} variant="ghost" onPress={close} style={styles.button} />
+        <Button
+          title={t("Continue")}
+          loading={isAdding}
+          disabled={!password}
+          onPress={add}
+          style={styles.button}
+        />
+      </View>
+    </Animated.View>
+  );
+}
+
+/** False when the user backed out of the device's prompt. */
+async function addPasskey(password: string): Promise<boolean> {
+  const { challengeId, options } = ourAnswer(await api.passkeys.addOptions(password), "options");
+  const credential = await makePasskey(options);
+  if (!credential) return false;
+  await api.passkeys.add({ challengeId, name: getDeviceInfo().name, credential });
+  return true;
+}
+
+const styles = StyleSheet.create({
+  form: { gap: Spacing.two },
+  buttons: { flexDirection: "row", gap: Spacing.two },
+  button: { flex: 1 },
+});

@@ -1,0 +1,30 @@
+import { t } from "../../foundation/i18n";
+import { RegisterRequest } from "../../model/account";
+import { formatInviteCode, normalizeInviteCode } from "../../model/inviteCode";
+
+const Registration = RegisterRequest.omit({ device: true });
+
+export type Registration = Omit<RegisterRequest, "device">;
+export type RegistrationFaults = Partial<Record<keyof Registration, string>>;
+
+/** What to send for the texts as typed, or the first fault of each field. */
+export function checkRegistration(
+  typed: Registration,
+): { registration: Registration } | { faults: RegistrationFaults } {
+  const { success, data, error } = Registration.safeParse(typed);
+  if (!success) {
+    const faults: RegistrationFaults = {};
+    for (const { path, message } of error.issues) faults[path[0] as keyof Registration] ??= message;
+    return { faults };
+  }
+  if (!normalizeInviteCode(data.inviteCode)) {
+    return { faults: { inviteCode: t("That does not look like an invite code (BV-XXXX-XXXX)") } };
+  }
+  return { registration: data };
+}
+
+/** For the field, from whatever a link carried; empty when that is no code. */
+export function inviteCodeFrom(carried: string | undefined): string {
+  const code = carried && normalizeInviteCode(carried);
+  return code ? formatInviteCode(code) : "";
+}

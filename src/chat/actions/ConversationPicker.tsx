@@ -1,0 +1,74 @@
+import { FlatList, StyleSheet } from "react-native";
+import { ChatPicture } from "../../chats/ChatPicture";
+import { conversationTitle } from "../../db/conversationQueries";
+import { useDbQuery } from "../../db/liveQuery";
+import type { User } from "../../db/peopleQueries";
+import { t } from "../../foundation/i18n";
+import { useHiddenChats } from "../../locks/chatLock";
+import { BottomSheet, SheetRow, SheetScroll } from "../../ui/Sheet";
+import { ThemedText } from "../../ui/Text";
+import { Spacing } from "../../ui/theme";
+import { forwardTargets } from "./forwardTargets";
+
+interface ConversationPickerProps extends TargetsProps {
+  visible: boolean;
+  title: string;
+  onClose: () => void;
+}
+
+interface TargetsProps {
+  meId: string;
+  usersById: ReadonlyMap<string, User>;
+  /** The owner closes the sheet. */
+  onPick: (conversationId: string) => void;
+}
+
+export function ConversationPicker({ visible, title, onClose, ...targets }: ConversationPickerProps) {
+  return (
+    <BottomSheet visible={visible} onClose={onClose} title={title}>
+      <Targets {...targets} />
+    </BottomSheet>
+  );
+}
+
+/** Asks the database only while the sheet is open. */
+function Targets({ meId, usersById, onPick }: TargetsProps) {
+  const hiddenChats = useHiddenChats();
+  const targets = useDbQuery(
+    (db) => forwardTargets(db, meId, usersById),
+    [meId, usersById],
+    ["conversations", "messages", "conversation_members"],
+  );
+  return (
+    <SheetScroll>
+      <FlatList
+        data={targets.filter(({ conversation }) => !hiddenChats.has(conversation.id))}
+        keyExtractor={({ conversation }) => conversation.id}
+        renderItem={({ item }) => {
+          const title = conversationTitle(item.conversation, item.memberIds, usersById, meId);
+          return (
+            <SheetRow
+              icon={<ChatPicture {...{ item, title, usersById, meId }} size={AVATAR_SIZE} />}
+              label={title}
+              maxLines={1}
+              onPress={() => onPick(item.conversation.id)}
+            />
+          );
+        }}
+        ListEmptyComponent={
+          <ThemedText secondary style={styles.empty}>
+            {t("No chats yet")}
+          </ThemedText>
+        }
+        style={styles.list}
+      />
+    </SheetScroll>
+  );
+}
+
+const AVATAR_SIZE = 40;
+
+const styles = StyleSheet.create({
+  list: { maxHeight: 420 },
+  empty: { padding: Spacing.four, textAlign: "center" },
+});

@@ -1,0 +1,149 @@
+import { ScrollView, StyleSheet, View } from "react-native";
+import type { MessageRow } from "../../bubbles/messageRow";
+import { isNoteMessage } from "../../bubbles/notices";
+import type { ChatFacts } from "../../chats/chatFacts";
+import { msg, t } from "../../foundation/i18n";
+import { usePrefsStore } from "../../foundation/prefs";
+import { groupReactions, withQuickReaction } from "../../foundation/rules/reactionRules";
+import { getEngine } from "../../sync/engineInUse";
+import { EmojiPickerSheet } from "../../ui/emoji/EmojiPickerSheet";
+import { Icon, type IconName } from "../../ui/Icon";
+import { BottomSheet, SheetRow, SheetScroll } from "../../ui/Sheet";
+import { Radius, useTheme } from "../../ui/theme";
+import { toast } from "../../ui/toast";
+import { useLastGiven } from "../../ui/useLastGiven";
+import { useChatFacts, useOpenChat, usePanel } from "../openChat";
+import { type MessageAction, offeredActions } from "./offeredActions";
+import { QuickReactions } from "./QuickReactions";
+import { runMessageAction } from "./runMessageAction";
+
+/** What can be done with a message that was held: reactions above, everything else below. */
+export function MessageActions() {
+  return (
+    <>
+      <ActionSheet />
+      <ReactionPicker />
+    </>
+  );
+}
+
+function ActionSheet() {
+  const { panels } = useOpenChat();
+  const actionRow = usePanel((state) => state.actionRow);
+  const row = useLastGiven(actionRow);
+  const close = () => panels.setState({ actionRow: null });
+  return (
+    <BottomSheet visible={actionRow !== null} onClose={close}>
+      {row && <Actions row={row} onClose={close} />}
+    </BottomSheet>
+  );
+}
+
+const LOOKS: Readonly<Record<MessageAction, { label: string; icon: IconName; isDestructive?: true }>> = {
+  reply: { label: msg("Reply"), icon: "arrow-undo-outline" },
+  copy: { label: msg("Copy"), icon: "copy-outline" },
+  select: { label: msg("Select"), icon: "checkmark-circle-outline" },
+  edit: { label: msg("Edit"), icon: "pencil-outline" },
+  info: { label: msg("Info"), icon: "information-circle-outline" },
+  pin: { label: msg("Pin for everyone"), icon: "pin-outline" },
+  unpin: { label: msg("Unpin"), icon: "pin-outline" },
+  star: { label: msg("Star"), icon: "star-outline" },
+  unstar: { label: msg("Unstar"), icon: "star" },
+  forward: { label: msg("Forward"), icon: "arrow-redo-outline" },
+  delete: { label: msg("Delete for everyone"), icon: "trash-outline", isDestructive: true },
+  hide: { label: msg("Delete for me"), icon: "eye-off-outline" },
+  report: { label: msg("Report"), icon: "flag-outline", isDestructive: true },
+};
+
+function Actions({ row, onClose }: { row: MessageRow; onClose: () => void }) {
+  const openChat = useOpenChat();
+  const facts = useChatFacts();
+  const { panels, meId } = openChat;
+  return (
+    <>
+      {takesReactions(row, facts) && (
+        <QuickReactions
+          reacted={ownReactions(row, meId)}
+          onReact={(emoji) => {
+            onClose();
+            getEngine().toggleReaction(row.message.id, emoji);
+          }}
+          onMore={() => panels.setState({ emojiPicker: { mode: "react", row }, actionRow: null })}
+          onChange={(index) => panels.setState({ emojiPicker: { mode: "quick", index }, actionRow: null })}
+        />
+      )}
+      <SheetScroll>
+        <ScrollView style={styles.actions}>
+          {offeredActions(row, facts, meId).map((action) => (
+            <SheetRow
+              key={action}
+              icon={<Tile action={action} />}
+              label={t(LOOKS[action].label)}
+              destructive={LOOKS[action].isDestructive}
+              onPress={() => {
+                onClose();
+                runMessageAction(action, row, openChat, facts.usersById);
+              }}
+            />
+          ))}
+        </ScrollView>
+      </SheetScroll>
+    </>
+  );
+}
+
+function Tile({ action }: { action: MessageAction }) {
+  const theme = useTheme();
+  const { icon, isDestructive } = LOOKS[action];
+  return (
+    <View style={[styles.tile, { backgroundColor: isDestructive ? DANGER_SOFT : theme.accentSoft }]}>
+      <Icon name={icon} size={19} color={isDestructive ? theme.danger : theme.accent} />
+    </View>
+  );
+}
+
+const DANGER_SOFT = "rgba(255,107,122,0.14)";
+
+function takesReactions({ message }: MessageRow, { isReadOnly }: ChatFacts): boolean {
+  return !isReadOnly && message.deletedAt === null && message.status === "sent" && !isNoteMessage(message);
+}
+
+function ownReactions({ reactions }: MessageRow, meId: string): string[] {
+  return groupReactions(reactions, meId)
+    .filter(({ mine }) => mine)
+    .map(({ emoji }) => emoji);
+}
+
+/** Every emoji there is, for a reaction or for one of the quick ones. */
+function ReactionPicker() {
+  const { panels, meId } = useOpenChat();
+  const emojiPicker = usePanel((state) => state.emojiPicker);
+  const quickReactions = usePrefsStore((prefs) => prefs.quickReactions);
+  const shown = useLastGiven(emojiPicker);
+  const close = () => panels.setState({ emojiPicker: null });
+
+  const pick = (emoji: string) => {
+    close();
+    if (emojiPicker?.mode === "react") getEngine().toggleReaction(emojiPicker.row.message.id, emoji);
+    if (emojiPicker?.mode !== "quick") return;
+    const { set } = usePrefsStore.getState();
+    set({ quickReactions: withQuickReaction(quickReactions, emojiPicker.index, emoji) });
+    toast(t("{emoji} is now a quick reaction", { emoji }), "success");
+  };
+  const chosen =
+    shown?.mode === "quick" ? [quickReactions[shown.index]] : shown && ownReactions(shown.row, meId);
+  return (
+    <EmojiPickerSheet
+      visible={emojiPicker !== null}
+      title={shown?.mode === "quick" ? t("Choose a quick reaction") : t("React with")}
+      selected={chosen ?? undefined}
+      onPick={pick}
+      onClose={close}
+    />
+  );
+}
+
+const styles = StyleSheet.create({
+  actions: { flexShrink: 1 },
+  tile: { alignItems: "center", borderRadius: Radius.sm, height: 34, justifyContent: "center", width: 34 },
+});

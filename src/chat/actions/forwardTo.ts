@@ -1,0 +1,35 @@
+import { router } from "expo-router";
+import { errorMessage } from "../../foundation/errorMessage";
+import { t } from "../../foundation/i18n";
+import { tell } from "../../ui/ask";
+import { triggerHaptic } from "../../ui/haptics";
+import { whenSheetsSettled } from "../../ui/sheets";
+import { toast } from "../../ui/toast";
+import type { OpenChat } from "../openChat";
+import type { SendGuard } from "../security/sendGuard";
+import { canTakeFiles, copyInto, isForwardable } from "./forwarding";
+
+/** Sends what was chosen for forwarding into the picked chat, and goes there. */
+export async function forwardTo(conversationId: string, { id, panels }: OpenChat, guard: SendGuard) {
+  const rows = panels.getState().forwardRows ?? [];
+  const messages = rows.map(({ message }) => message).filter(isForwardable);
+  panels.setState({ forwardRows: null });
+  if (messages.length === 0) return;
+  try {
+    if (!(await canTakeFiles(conversationId, messages))) {
+      void tell(
+        t("Not encrypted there yet"),
+        t("Encrypted photos and files can only go to chats where everyone has this version of Tolvex."),
+      );
+      return;
+    }
+    await whenSheetsSettled();
+    if (!(await guard.confirm(conversationId))) return;
+    const sent = await copyInto(messages, conversationId);
+    triggerHaptic("light");
+    toast(sent === 1 ? t("Forwarded") : t("Forwarded {sent} messages", { sent }), "success");
+    if (conversationId !== id) router.push({ pathname: "/chat/[id]", params: { id: conversationId } });
+  } catch (error) {
+    void tell(t("Could not forward"), errorMessage(error));
+  }
+}

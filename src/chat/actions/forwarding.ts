@@ -1,0 +1,71 @@
+import { isNoteMessage } from "../../bubbles/notices";
+import { sealsMedia } from "../../crypto/core";
+import type { Message } from "../../db/messageQueries";
+import { api } from "../../foundation/endpoints";
+import {
+  attachmentsOf,
+  previewOf,
+  type StoredAttachment,
+  stripLocalFields,
+} from "../../media-pipeline/contentMedia";
+import type { Attachment, OpaqueContent } from "../../model/content";
+import type { MessageKind } from "../../model/enumerations";
+import { getEngine } from "../../sync/engineInUse";
+
+type Forwarded = Pick<Message, "content"> & { kind: MessageKind };
+
+export function isForwardable(message: Message): message is Message & Forwarded {
+  const { kind, deletedAt, undecryptable } = message;
+  return !undecryptable && deletedAt === null && kind !== "viewonce" && !isNoteMessage(message);
+}
+
+/** Sealed files would be of no use where nobody gets their keys. */
+export async function canTakeFiles(conversationId: string, messages: readonly Forwarded[]): Promise<boolean> {
+  const hasSealedFiles = messages.some(({ content }) => {
+    const image: StoredAttachment | undefined = previewOf(content)?.image;
+    return [...attachmentsOf(content), ...(image ? [image] : [])].some(({ key }) => key !== undefined);
+  });
+  return !hasSealedFiles || sealsMedia(conversationId);
+}
+
+/** One after the other, so that they arrive in this order. Answers how many. */
+export async function copyInto(messages: readonly Forwarded[], conversationId: string): Promise<number> {
+  for (const { kind, content } of messages) {
+    getEngine().sendMessage({ conversationId, kind, content: await copyFiles(content) });
+  }
+  return messages.length;
+}
+
+/** Each message has files of its own: those of the first go when it is deleted. */
+export async function copyFiles(content: OpaqueContent): Promise<OpaqueContent> {
+  const copied = { ...content };
+  const attachments = attachmentsOf(content);
+  if (attachments.length > 0) copied.attachments = await Promise.all(attachments.map(copyAttachment));
+  const preview = previewOf(content);
+  if (preview?.image) {
+    const { image, ...page } = preview;
+    // The link is worth sending without its picture.
+    const copy = await copyAttachment(image).catch(() => null);
+    copied.preview = copy ? { ...page, image: copy } : page;
+  }
+  return copied;
+}
+
+async function copyAttachment(attachment: StoredAttachment): Promise<Attachment> {
+  const { thumbBlobId: oldThumbId, ...shared } = stripLocalFields(attachment);
+  const blob = await api.media.copy(attachment.blobId);
+  const copyThumb = () =>
+    oldThumbId &&
+    api.media.copy(oldThumbId).then(
+      ({ id }) => id,
+      () => undefined,
+    );
+  const thumbBlobId = blob.thumbBlobId ?? (await copyThumb());
+  return {
+    ...shared,
+    blobId: blob.id,
+    // Of a sealed file the service knows neither.
+    ...(!attachment.key && { mime: blob.mime, size: blob.size }),
+    ...(thumbBlobId && { thumbBlobId }),
+  };
+}

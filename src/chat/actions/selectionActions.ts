@@ -1,0 +1,93 @@
+import { and, asc, eq } from "drizzle-orm";
+import { setStringAsync } from "expo-clipboard";
+import { oneOf } from "../../db/batches";
+import { db } from "../../db/connection";
+import { type Message, messageOrderKey } from "../../db/messageQueries";
+import type { User } from "../../db/peopleQueries";
+import { messages } from "../../db/schema/chats";
+import { t } from "../../foundation/i18n";
+import { previewText } from "../../model/contentRules";
+import { getEngine } from "../../sync/engineInUse";
+import { confirm } from "../../ui/ask";
+import { toast } from "../../ui/toast";
+import type { OpenChat } from "../openChat";
+import { isForwardable } from "./forwarding";
+import { transcript } from "./transcript";
+
+/** What the header offers for several messages at once. View-once ones can only be deleted. */
+export async function copySelection(openChat: OpenChat, usersById: ReadonlyMap<string, User>) {
+  const chosen = withoutViewOnce(openChat);
+  endSelection(openChat);
+  const readable = chosen.filter(({ undecryptable, deletedAt }) => !undecryptable && deletedAt === null);
+  if (readable.length === 0) {
+    toast(chosen.length > 0 ? t("Nothing to copy yet") : t("View-once messages cannot be copied"));
+    return;
+  }
+  const lines = readable.map(({ senderId, serverTs, clientTs, kind, content }) => ({
+    sender: usersById.get(senderId)?.displayName ?? (senderId === openChat.meId ? t("You") : t("Unknown")),
+    at: serverTs ?? clientTs,
+    text: kind === "text" && typeof content.text === "string" ? content.text : previewText(kind, content, t),
+  }));
+  await setStringAsync(transcript(lines));
+  const { length } = readable;
+  toast(length === 1 ? t("Copied") : t("Copied {length} messages", { length }), "success");
+}
+
+export function starSelection(openChat: OpenChat) {
+  const chosen = withoutViewOnce(openChat);
+  endSelection(openChat);
+  if (chosen.length === 0) {
+    toast(t("View-once messages cannot be starred"));
+    return;
+  }
+  const unstarred = chosen.filter(({ starredAt }) => starredAt === null);
+  for (const { id } of unstarred.length > 0 ? unstarred : chosen) getEngine().toggleStar(id);
+  if (unstarred.length > 0) toast(t("Starred"), "success");
+  else toast(t("Unstarred"));
+}
+
+export function forwardSelection(openChat: OpenChat) {
+  const chosen = withoutViewOnce(openChat);
+  endSelection(openChat);
+  const sent = chosen.filter((message) => message.status === "sent" && isForwardable(message));
+  if (sent.length > 0) openChat.panels.setState({ forwardRows: sent.map((message) => ({ message })) });
+  else if (chosen.length > 0) toast(t("Those have not been sent yet"));
+  else toast(t("View-once messages cannot be forwarded"));
+}
+
+export async function deleteSelection(openChat: OpenChat) {
+  const chosen = chosenMessages(openChat);
+  const { length } = chosen;
+  const isSure = await confirm({
+    title:
+      length === 1 ? t("Delete this message for you?") : t("Delete {length} messages for you?", { length }),
+    message: t("They stay for everyone else in the chat."),
+    action: t("Delete"),
+    destructive: true,
+  });
+  if (!isSure) return;
+  endSelection(openChat);
+  for (const { id } of chosen) getEngine().hideMessageLocally(id);
+}
+
+/**
+ * In the order of the chat, without those that have disappeared since. They may have been chosen further up than the
+ * screen holds rows now.
+ */
+export function chosenMessages({ panels }: OpenChat): Message[] {
+  const ids = [...(panels.getState().selection ?? [])];
+  return db
+    .select()
+    .from(messages)
+    .where(and(oneOf(messages.id, ids), eq(messages.hiddenLocally, false)))
+    .orderBy(asc(messageOrderKey), asc(messages.clientTs))
+    .all();
+}
+
+function withoutViewOnce(openChat: OpenChat): Message[] {
+  return chosenMessages(openChat).filter(({ kind }) => kind !== "viewonce");
+}
+
+function endSelection({ panels }: OpenChat) {
+  panels.setState({ selection: null });
+}

@@ -1,0 +1,59 @@
+import type { ReactNode } from "react";
+import { StyleSheet, View } from "react-native";
+import { t } from "../../foundation/i18n";
+import { unblock } from "../../people/blocking";
+import { Button } from "../../ui/Button";
+import { Glass, useBottomSpace } from "../../ui/layout";
+import { ThemedText } from "../../ui/Text";
+import { Spacing, useTheme } from "../../ui/theme";
+import { useChatFacts } from "../openChat";
+import { ChatComposer } from "./ChatComposer";
+
+/** The composer, or why nothing can be written here. */
+export function BottomArea() {
+  const { conversation, isMissing, otherUser, rights } = useChatFacts();
+  if (isMissing || conversation?.left) return <Panel text={t("You are no longer in this conversation.")} />;
+  if (otherUser?.deleted) return <Panel text={t("This account was deleted.")} />;
+  if (otherUser?.blocked) {
+    const { displayName } = otherUser;
+    return (
+      <Panel text={t("You blocked {displayName}.", { displayName })}>
+        <Button title={t("Unblock")} variant="secondary" onPress={() => void unblock(otherUser)} />
+      </Panel>
+    );
+  }
+  if (conversation?.kind === "group" && conversation.postMessages === "admins" && !rights.admin) {
+    return (
+      <Panel
+        text={
+          conversation.channel
+            ? t("You follow this channel. Only its admins post here.")
+            : t("Only admins can send messages here.")
+        }
+      />
+    );
+  }
+  return <ChatComposer />;
+}
+
+function Panel({ text, children }: { text: string; children?: ReactNode }) {
+  const theme = useTheme();
+  const paddingBottom = useBottomSpace();
+  return (
+    <Glass style={[styles.panel, { borderColor: theme.border, paddingBottom }]}>
+      <View style={styles.row}>
+        <ThemedText secondary style={[styles.text, !children && styles.centred]}>
+          {text}
+        </ThemedText>
+        {children}
+      </View>
+    </Glass>
+  );
+}
+
+const styles = StyleSheet.create({
+  panel: { borderTopWidth: StyleSheet.hairlineWidth, padding: Spacing.three },
+  row: { alignItems: "center", alignSelf: "center", flexDirection: "row", gap: Spacing.three, maxWidth: 640 },
+  text: { flexShrink: 1 },
+  centred: { textAlign: "center" },
+});

@@ -1,0 +1,57 @@
+import { expect, test, vi } from "vitest";
+import { LIMITS } from "../../model/limits";
+import { Writing, type WrittenText } from "./Writing";
+
+const ANN = { userId: "ann", name: "Ann" };
+
+function write(draft: WrittenText = { text: "", mentions: [] }) {
+  const listeners = { onDraft: vi.fn(), onTyping: vi.fn() };
+  return { writing: new Writing(draft, listeners), ...listeners };
+}
+
+test("editing a message leaves the draft alone, and brings it back", () => {
+  const draft = { text: "For @Ann", mentions: [ANN] };
+  const { writing, onDraft } = write(draft);
+  writing.edit({ text: "first", mentions: [] });
+  writing.edit({ text: "second", mentions: [] });
+  writing.type("second!");
+  writing.clear();
+  expect(onDraft).not.toHaveBeenCalled();
+  writing.edit(null);
+  expect(writing.state.getState()).toMatchObject({ ...draft, selection: { start: 8, end: 8 } });
+  expect(onDraft.mock.calls).toEqual([[draft]]);
+});
+
+test("a mention takes the place of what was typed for it, and goes with its name", () => {
+  const { writing, onDraft } = write();
+  writing.type("Hi @a, all");
+  writing.select({ start: 5, end: 5 });
+  writing.pickMention(ANN);
+  expect(writing.state.getState()).toMatchObject({
+    text: "Hi @Ann , all",
+    mentions: [ANN],
+    placedSelection: { start: 8, end: 8 },
+  });
+  writing.type("Hi @An , all");
+  expect(onDraft).toHaveBeenLastCalledWith({ text: "Hi @An , all", mentions: [] });
+});
+
+test("sends no more people and letters than a message may hold", () => {
+  const people = Array.from({ length: LIMITS.MAX_MENTIONS + 1 }, (_, index) => ({
+    userId: `${index}`,
+    name: `N${index}.`,
+  }));
+  const names = people.map(({ name }) => `@${name}`).join(" ");
+  const { writing } = write({ text: `  ${names}${" x".repeat(LIMITS.MAX_TEXT_CHARS)}`, mentions: people });
+  const outgoing = writing.outgoing();
+  expect(outgoing?.text).toHaveLength(LIMITS.MAX_TEXT_CHARS);
+  expect(outgoing?.mentions).toEqual(people.slice(0, LIMITS.MAX_MENTIONS));
+  writing.type(" \n ");
+  expect(writing.outgoing()).toBeNull();
+});
+
+test("tells of every letter typed, and once of a text taken back", () => {
+  const { writing, onTyping } = write();
+  for (const text of [" ", "a", "ab", " ", ""]) writing.type(text);
+  expect(onTyping.mock.calls).toEqual([[true], [true], [false]]);
+});

@@ -1,0 +1,125 @@
+import { createStore } from "zustand";
+import type { Mention } from "../../model/content";
+import { LIMITS } from "../../model/limits";
+import { applyMention, pruneMentions } from "../../model/mentions";
+import { type FormatStyle, type TextSelection, toggleFormat } from "./toggleFormat";
+
+export interface WrittenText {
+  text: string;
+  mentions: Mention[];
+}
+
+interface WritingState extends WrittenText {
+  selection: TextSelection;
+  /** Where the field is to put its selection; it keeps its own from then on. */
+  placedSelection: TextSelection | null;
+}
+
+interface Listeners {
+  /** Not told of what is written into a message that is being edited. */
+  onDraft(draft: WrittenText): void;
+  onTyping(isTyping: boolean): void;
+}
+
+const NOTHING: WrittenText = { text: "", mentions: [] };
+
+/**
+ * The text in a chat's composer. It lives outside the component, so that a key press draws the field alone, and a
+ * send that had to wait takes the text as it is then.
+ */
+export class Writing {
+  readonly state;
+  /** What was being written before a message came in to be edited. */
+  private setAside: WrittenText | null = null;
+  private wasTyping = false;
+
+  constructor(
+    draft: WrittenText,
+    private readonly listeners: Listeners,
+  ) {
+    this.state = createStore<WritingState>(() => ({ ...draft, ...caretAt(draft.text.length) }));
+  }
+
+  /** What the person typed. */
+  type(text: string) {
+    const { text: before, selection } = this.state.getState();
+    const caret = Math.min(Math.max(selection.end + text.length - before.length, 0), text.length);
+    this.write({ text, mentions: this.mentionsLeftIn(text) }, caretAt(caret));
+    const isTyping = text.trim() !== "";
+    if (isTyping || this.wasTyping) this.tellTyping(isTyping);
+  }
+
+  select(selection: TextSelection) {
+    this.state.setState({ selection, placedSelection: null });
+  }
+
+  pickMention(candidate: Mention) {
+    const { text, mentions, selection } = this.state.getState();
+    const applied = applyMention(text, selection.end, candidate);
+    if (!applied) return;
+    this.write(
+      { text: applied.text, mentions: pruneMentions(applied.text, [...mentions, applied.mention]) },
+      placed({ start: applied.caret, end: applied.caret }),
+    );
+  }
+
+  /** False when nothing was there to format. */
+  format(style: FormatStyle): boolean {
+    const { text, selection } = this.state.getState();
+    const formatted = toggleFormat(text, selection, style);
+    if (!formatted) return false;
+    const mentions = this.mentionsLeftIn(formatted.text);
+    this.write({ text: formatted.text, mentions }, placed(formatted.selection));
+    return true;
+  }
+
+  /** Null ends the editing and brings back what was being written before. */
+  edit(message: WrittenText | null) {
+    if (message) {
+      const { text, mentions } = this.state.getState();
+      this.setAside ??= { text, mentions };
+      this.state.setState({ ...message, ...caretAt(message.text.length) });
+    } else if (this.setAside) {
+      const draft = this.setAside;
+      this.setAside = null;
+      this.write(draft, caretAt(draft.text.length));
+      if (this.wasTyping) this.tellTyping(false);
+    }
+  }
+
+  /** As it may go out: null when it is blank. */
+  outgoing(): WrittenText | null {
+    const text = this.state.getState().text.trim().slice(0, LIMITS.MAX_TEXT_CHARS);
+    if (!text) return null;
+    // The service refuses a message with more of them for good.
+    return { text, mentions: this.mentionsLeftIn(text).slice(0, LIMITS.MAX_MENTIONS) };
+  }
+
+  clear() {
+    this.write(NOTHING, caretAt(0));
+    this.tellTyping(false);
+  }
+
+  private write(written: WrittenText, selection: Pick<WritingState, "selection" | "placedSelection">) {
+    this.state.setState({ ...written, ...selection });
+    if (!this.setAside) this.listeners.onDraft(written);
+  }
+
+  private mentionsLeftIn(text: string): Mention[] {
+    const { mentions } = this.state.getState();
+    return mentions.length > 0 ? pruneMentions(text, mentions) : mentions;
+  }
+
+  private tellTyping(isTyping: boolean) {
+    this.wasTyping = isTyping;
+    this.listeners.onTyping(isTyping);
+  }
+}
+
+function caretAt(position: number) {
+  return { selection: { start: position, end: position }, placedSelection: null };
+}
+
+function placed(selection: TextSelection) {
+  return { selection, placedSelection: selection };
+}

@@ -1,0 +1,57 @@
+import { db } from "../../db/connection";
+import { getMessage } from "../../db/messageQueries";
+import { t } from "../../foundation/i18n";
+import { previewOf } from "../../media-pipeline/contentMedia";
+import { LIMITS } from "../../model/limits";
+import { canStillEdit } from "../../sync/editHistory";
+import { getEngine } from "../../sync/engineInUse";
+import type { OutgoingFile } from "../../sync/sending";
+import { fireConfetti } from "../../ui/Confetti";
+import { toast } from "../../ui/toast";
+import type { OpenChat } from "../openChat";
+import type { ReadyPreview } from "./PreviewMaker";
+import type { WrittenText } from "./Writing";
+
+const BIRTHDAY_WISH =
+  /\bhappy\s*(?:birth\s*day|bday|b-day)|\bfeliz\s+(?:cumple|aniversario)|\bjoyeux\s+anniversaire|🎂/iu;
+/** The message is seen first. */
+const CONFETTI_DELAY_MS = 450;
+
+export function sendText(
+  { id, panels, afterOwnSend }: OpenChat,
+  written: WrittenText,
+  preview: ReadyPreview | null,
+) {
+  const { content, attachments } = withPreview(textContent(written), preview);
+  const replyToId = panels.getState().replyTarget?.id ?? null;
+  getEngine().sendMessage({ conversationId: id, kind: "text", content, replyToId, attachments });
+  if (BIRTHDAY_WISH.test(written.text)) setTimeout(fireConfetti, CONFETTI_DELAY_MS);
+  afterOwnSend();
+}
+
+export function saveEdit(messageId: string, written: WrittenText) {
+  const message = getMessage(db, messageId);
+  const preview = previewOf(message?.content);
+  const staysLinked = preview !== null && written.text.includes(preview.url);
+  const content = { ...textContent(written), ...(staysLinked && { preview }) };
+  if (getEngine().editMessage(messageId, content) || !message || canStillEdit(message)) return;
+  const hours = LIMITS.EDIT_WINDOW_MS / 3_600_000;
+  toast(t("Messages can only be edited for {hours} hours after sending", { hours }), "error");
+}
+
+function textContent({ text, mentions }: WrittenText) {
+  return { type: "text", text, ...(mentions.length > 0 && { mentions }) };
+}
+
+function withPreview(content: ReturnType<typeof textContent>, preview: ReadyPreview | null) {
+  if (!preview) return { content };
+  const { image, ...page } = preview;
+  if (!image) return { content: { ...content, preview: page } };
+  const { placeholderId, uri, mime, width, height } = image;
+  const attachment = { blobId: placeholderId, mime, size: 0, width, height, localUri: uri };
+  const upload: OutgoingFile["upload"] = { uri, mime, purpose: "attachment", width, height };
+  return {
+    content: { ...content, preview: { ...page, image: attachment } },
+    attachments: [{ placeholderId, upload }],
+  };
+}

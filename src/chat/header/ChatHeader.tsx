@@ -1,0 +1,60 @@
+import { router, Stack } from "expo-router";
+import { useMemo } from "react";
+import { isBuilt } from "../../foundation/comingScreens";
+import { t } from "../../foundation/i18n";
+import { HEADER_PARTS } from "../../ui/headerParts";
+import { IconButton } from "../../ui/IconButton";
+import { useChatFacts, useOpenChat, usePanel } from "../openChat";
+import { ChatTitle } from "./ChatTitle";
+import { SelectionHeader } from "./SelectionHeader";
+
+export function ChatHeader() {
+  const isSelecting = usePanel(({ selection }) => selection !== null);
+  return isSelecting ? <SelectionHeader /> : <NormalHeader />;
+}
+
+/** The navigator draws it outside the chat, and draws itself anew with every change: so it gets plain values. */
+function NormalHeader() {
+  const { id, meId } = useOpenChat();
+  const { conversation, title, otherUser, usersById, activeMemberIds } = useChatFacts();
+  const memberCount = activeMemberIds.length;
+  const {
+    kind,
+    noteToSelf = false,
+    channel = false,
+    community = false,
+    avatarBlobId = null,
+  } = conversation ?? {};
+  const options = useMemo(() => {
+    const chat = kind && { kind, noteToSelf, channel, community, avatarBlobId };
+    return {
+      headerBackVisible: true,
+      headerLeft: HEADER_PARTS.headerLeft,
+      headerTitle: () => <ChatTitle {...{ id, meId, title, chat, otherUser, usersById, memberCount }} />,
+      headerRight: isBuilt("chat/[id]/map")
+        ? () => (
+            <IconButton
+              icon="map-outline"
+              variant="plain"
+              accessibilityLabel={t("Chat map")}
+              onPress={() => router.push(`/chat/${id}/map`)}
+            />
+          )
+        : undefined,
+      title,
+    };
+  }, [
+    id,
+    meId,
+    title,
+    otherUser,
+    usersById,
+    memberCount,
+    kind,
+    noteToSelf,
+    channel,
+    community,
+    avatarBlobId,
+  ]);
+  return <Stack.Screen options={options} />;
+}

@@ -1,0 +1,90 @@
+import { router } from "expo-router";
+import { StyleSheet, View } from "react-native";
+import { TypingDots } from "../../chats/TypingDots";
+import type { Conversation } from "../../db/conversationQueries";
+import type { User } from "../../db/peopleQueries";
+import { t } from "../../foundation/i18n";
+import { useConnectionStore } from "../../sync/connectionStore";
+import { usePresenceStore } from "../../sync/presence";
+import { Avatar, NoteAvatar } from "../../ui/Avatar";
+import { PressableScale } from "../../ui/PressableScale";
+import { ThemedText } from "../../ui/Text";
+import { Fonts, useTheme } from "../../ui/theme";
+import { useNow } from "../../ui/useNow";
+import { subtitleOf } from "./subtitle";
+import { useTypingNames } from "./useTypingNames";
+import { VerifiedBadge } from "./VerifiedBadge";
+
+export interface ChatTitleProps {
+  id: string;
+  meId: string;
+  title: string;
+  /** Undefined for a chat that this phone doesn't have. */
+  chat: Pick<Conversation, "kind" | "noteToSelf" | "channel" | "community" | "avatarBlobId"> | undefined;
+  otherUser: User | undefined;
+  usersById: ReadonlyMap<string, User>;
+  memberCount: number;
+}
+
+const AVATAR_SIZE = 34;
+
+/** Who the chat is with and what they are doing; a tap leads to its details. */
+export function ChatTitle({ id, meId, title, chat, otherUser, usersById, memberCount }: ChatTitleProps) {
+  const theme = useTheme();
+  const now = useNow();
+  const connection = useConnectionStore(({ state }) => state);
+  const presence = usePresenceStore(({ byUser }) => (otherUser ? byUser[otherUser.id] : undefined));
+  const typingNames = useTypingNames(id, meId, usersById);
+  const subtitle = subtitleOf({ typingNames, connection, chat, otherUser, presence, memberCount, now });
+  const isTyping = typingNames.length > 0;
+  const isGroup = chat?.kind === "group";
+  return (
+    <PressableScale
+      accessibilityRole="button"
+      accessibilityLabel={t("{title}, details", { title })}
+      onPress={() => router.push(`/chat/${id}/info`)}
+      scaleTo={0.98}
+      style={styles.title}
+    >
+      {chat?.noteToSelf ? (
+        <NoteAvatar size={AVATAR_SIZE} />
+      ) : (
+        <Avatar
+          id={isGroup ? id : (otherUser?.id ?? id)}
+          name={title}
+          size={AVATAR_SIZE}
+          avatarBlobId={isGroup ? chat.avatarBlobId : otherUser?.avatarBlobId}
+        />
+      )}
+      <View style={styles.lines}>
+        <View style={styles.line}>
+          <ThemedText numberOfLines={1} style={styles.name}>
+            {title}
+          </ThemedText>
+          {!isGroup && otherUser && <VerifiedBadge userId={otherUser.id} size={15} />}
+        </View>
+        {subtitle && (
+          <View style={styles.line}>
+            {isTyping && <TypingDots color={theme.accent} size={5} />}
+            <ThemedText
+              type="caption"
+              secondary
+              numberOfLines={1}
+              style={[styles.subtitle, isTyping && { color: theme.accent }]}
+            >
+              {subtitle}
+            </ThemedText>
+          </View>
+        )}
+      </View>
+    </PressableScale>
+  );
+}
+
+const styles = StyleSheet.create({
+  title: { alignItems: "center", flexDirection: "row", flexShrink: 1, gap: 10, minHeight: 44 },
+  lines: { flexShrink: 1 },
+  line: { alignItems: "center", flexDirection: "row", gap: 5 },
+  name: { flexShrink: 1, fontFamily: Fonts.semibold, fontSize: 16, lineHeight: 20 },
+  subtitle: { flexShrink: 1, letterSpacing: 0 },
+});

@@ -1,0 +1,84 @@
+import { Stack } from "expo-router";
+import { useEffect, useMemo } from "react";
+import { StyleSheet, View } from "react-native";
+import { useDbQuery } from "../../db/liveQuery";
+import { t } from "../../foundation/i18n";
+import { isViewOnce } from "../../media-pipeline/viewOnce";
+import { backButton } from "../../platform/backButton";
+import type { IconName } from "../../ui/Icon";
+import { IconButton } from "../../ui/IconButton";
+import { ThemedText } from "../../ui/Text";
+import { useTheme } from "../../ui/theme";
+import {
+  chosenMessages,
+  copySelection,
+  deleteSelection,
+  forwardSelection,
+  starSelection,
+} from "../actions/selectionActions";
+import { useChatFacts, useOpenChat, usePanel } from "../openChat";
+
+/** What can be done with the selected messages, in place of the chat's title. */
+export function SelectionHeader() {
+  const openChat = useOpenChat();
+  const { usersById } = useChatFacts();
+  const selection = usePanel((panels) => panels.selection);
+  const chosen = useDbQuery(() => chosenMessages(openChat), [selection], ["messages"]);
+  const { length } = chosen;
+  const marked = chosen.filter(({ kind }) => !isViewOnce(kind));
+  const areAllStarred = marked.length > 0 && marked.every(({ starredAt }) => starredAt !== null);
+
+  const { panels } = openChat;
+  useEffect(() => {
+    if (length === 0) panels.setState({ selection: null });
+  }, [length, panels]);
+  useEffect(() => backButton.hold(() => panels.setState({ selection: null })), [panels]);
+
+  const options = useMemo(
+    () => ({
+      headerBackVisible: false,
+      headerLeft: () => (
+        <Action
+          icon="close"
+          label={t("Cancel selection")}
+          onPress={() => panels.setState({ selection: null })}
+        />
+      ),
+      headerTitle: () => (
+        <ThemedText accessibilityRole="header" numberOfLines={1} type="subtitle">
+          {t("{length} selected", { length })}
+        </ThemedText>
+      ),
+      headerRight: () => (
+        <View style={styles.actions}>
+          <Action icon="copy-outline" label={t("Copy")} onPress={() => copySelection(openChat, usersById)} />
+          <Action
+            icon={areAllStarred ? "star" : "star-outline"}
+            label={areAllStarred ? t("Unstar") : t("Star")}
+            onPress={() => starSelection(openChat)}
+          />
+          <Action icon="arrow-redo-outline" label={t("Forward")} onPress={() => forwardSelection(openChat)} />
+          <Action icon="trash-outline" label={t("Delete for me")} onPress={() => deleteSelection(openChat)} />
+        </View>
+      ),
+    }),
+    [openChat, panels, usersById, length, areAllStarred],
+  );
+  return <Stack.Screen options={options} />;
+}
+
+function Action({ icon, label, onPress }: { icon: IconName; label: string; onPress: () => void }) {
+  const { text } = useTheme();
+  return (
+    <IconButton
+      icon={icon}
+      variant="plain"
+      color={text}
+      iconSize={22}
+      accessibilityLabel={label}
+      onPress={onPress}
+    />
+  );
+}
+
+const styles = StyleSheet.create({ actions: { flexDirection: "row" } });

@@ -1,0 +1,141 @@
+import { useState } from "react";
+import { ScrollView, StyleSheet, View } from "react-native";
+import { errorMessage } from "../../foundation/errorMessage";
+import { msg, t } from "../../foundation/i18n";
+import { LIMITS } from "../../model/limits";
+import { refreshScheduled, rescheduleMessage, scheduleText } from "../../sync/scheduled";
+import { whenPhrase } from "../../ui/dates";
+import { BottomSheet, SheetScroll } from "../../ui/Sheet";
+import { ThemedText } from "../../ui/Text";
+import { TextField } from "../../ui/TextField";
+import { Radius, Spacing, useTheme } from "../../ui/theme";
+import { toast } from "../../ui/toast";
+import { useLastGiven } from "../../ui/useLastGiven";
+import type { ScheduleTarget } from "../openChat";
+import { WhenPicker } from "./WhenPicker";
+
+interface ScheduleSheetProps {
+  /** Open while there is one. */
+  target: ScheduleTarget | null;
+  conversationId: string;
+  onClose: (isDone: boolean) => void;
+}
+
+const SOON = [
+  { minutes: 60, label: msg("In an hour") },
+  { minutes: 180, label: msg("In 3 hours") },
+];
+
+/** Has the service send a text at a later time, or changes that time. */
+export function ScheduleSheet({ target, conversationId, onClose }: ScheduleSheetProps) {
+  const shown = useLastGiven(target);
+  const [isBusy, setBusy] = useState(false);
+  return (
+    <BottomSheet
+      visible={target !== null}
+      // Whoever wrote the text has to learn how it ended, or it would be sent twice.
+      onClose={() => !isBusy && onClose(false)}
+      title={shown?.mode === "move" ? t("Change the time") : t("Send later")}
+    >
+      {shown && (
+        <ScheduleForm
+          target={shown}
+          conversationId={conversationId}
+          isBusy={isBusy}
+          setBusy={setBusy}
+          onDone={() => onClose(true)}
+        />
+      )}
+    </BottomSheet>
+  );
+}
+
+interface ScheduleFormProps {
+  target: ScheduleTarget;
+  conversationId: string;
+  isBusy: boolean;
+  setBusy: (isBusy: boolean) => void;
+  onDone: () => void;
+}
+
+/** Exists while the sheet is open, so every opening begins with the text it is for. */
+function ScheduleForm({ target, conversationId, isBusy, setBusy, onDone }: ScheduleFormProps) {
+  const theme = useTheme();
+  const [text, setText] = useState(target.text);
+  // Shown here: toasts pass behind an open sheet.
+  const [problem, setProblem] = useState<string | null>(null);
+
+  const schedule = async (at: Date) => {
+    const written = text.trim().slice(0, LIMITS.MAX_TEXT_CHARS);
+    setProblem(written ? null : t("Write the message first"));
+    if (!written) return;
+    setBusy(true);
+    try {
+      await (target.mode === "move" ? rescheduleMessage(target.id, at) : scheduleNew(target, written, at));
+      toast(t("Will send {value}", { value: whenPhrase(at, new Date()) }), "success");
+      onDone();
+    } catch (error) {
+      setProblem(errorMessage(error));
+      // The answer alone may have been lost: then the message shows in the chat's list of them.
+      refreshScheduled().catch(() => {});
+    } finally {
+      setBusy(false);
+    }
+  };
+  const scheduleNew = (
+    { text: given, mentions, replyToId }: Extract<ScheduleTarget, { mode: "new" }>,
+    written: string,
+    sendAt: Date,
+  ) =>
+    scheduleText({
+      ...{ conversationId, text: written, replyToId, sendAt },
+      mentions: written === given ? mentions : [],
+    });
+
+  return (
+    <SheetScroll>
+      <ScrollView keyboardShouldPersistTaps="handled">
+        <View style={styles.message}>
+          {target.mode === "new" ? (
+            <TextField
+              multiline
+              accessibilityLabel={t("Message")}
+              placeholder={t("Message")}
+              maxLength={LIMITS.MAX_TEXT_CHARS}
+              value={text}
+              onChangeText={setText}
+              error={problem}
+              style={styles.input}
+            />
+          ) : (
+            <>
+              <ThemedText numberOfLines={3} style={[styles.quote, { backgroundColor: theme.surface }]}>
+                {text}
+              </ThemedText>
+              {problem && (
+                <ThemedText type="small" accessibilityRole="alert" style={{ color: theme.danger }}>
+                  {problem}
+                </ThemedText>
+              )}
+            </>
+          )}
+          <ThemedText type="small" secondary>
+            {t("It goes out at that time even if your phone is off.")}
+          </ThemedText>
+        </View>
+        <WhenPicker
+          soon={SOON.map(({ minutes, label }) => ({ minutes, label: t(label) }))}
+          busy={isBusy}
+          confirmLabel={t("Send")}
+          onPick={(at) => void schedule(at)}
+        />
+      </ScrollView>
+    </SheetScroll>
+  );
+}
+
+const styles = StyleSheet.create({
+  message: { gap: Spacing.two, paddingBottom: Spacing.two, paddingHorizontal: Spacing.four },
+  input: { maxHeight: 120 },
+  quote: { borderRadius: Radius.md, overflow: "hidden", padding: 12 },
+});

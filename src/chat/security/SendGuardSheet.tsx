@@ -1,0 +1,65 @@
+import { router } from "expo-router";
+import { StyleSheet, View } from "react-native";
+import { db } from "../../db/connection";
+import { t } from "../../foundation/i18n";
+import { firstNameOf, firstNames } from "../../people/names";
+import { Button } from "../../ui/Button";
+import { Icon } from "../../ui/Icon";
+import { BottomSheet } from "../../ui/Sheet";
+import { whenSheetsSettled } from "../../ui/sheets";
+import { ThemedText } from "../../ui/Text";
+import { Spacing, useTheme } from "../../ui/theme";
+import { useLastGiven } from "../../ui/useLastGiven";
+import type { HeldSend } from "../openChat";
+
+/** Asks about a send to verified contacts whose security codes have changed. */
+export function SendGuardSheet({ held }: { held: HeldSend | null }) {
+  const theme = useTheme();
+  const shown = useLastGiven(held);
+  if (!shown) return null;
+
+  const { userIds } = shown;
+  const who = firstNames(db, userIds);
+  const isOne = userIds.length === 1;
+  const reason = isOne
+    ? t("You verified {who}, but {who}'s security code has changed since.", { who })
+    : t("You verified {who}, but their security codes have changed since.", { who });
+  const compare = async () => {
+    held?.answer(false);
+    await whenSheetsSettled();
+    router.push({ pathname: "/security/[userId]", params: { userId: userIds[0] } });
+  };
+  return (
+    <BottomSheet
+      visible={held !== null}
+      onClose={() => held?.answer(false)}
+      title={isOne ? t("Security code changed") : t("Security codes changed")}
+    >
+      <View style={styles.body}>
+        <View style={styles.lead}>
+          <Icon name="warning" size={24} color={theme.warning} />
+          <ThemedText style={styles.reason}>
+            {reason}
+            {t(" That happens when someone reinstalls Tolvex, or when someone else is trying to read along.")}
+          </ThemedText>
+        </View>
+        <ThemedText type="small" secondary>
+          {t("Compare the new code before you send anything private.")}
+        </ThemedText>
+        <Button
+          icon="shield-checkmark"
+          title={t("Compare {value}'s code", { value: firstNameOf(db, userIds[0]) })}
+          onPress={() => void compare()}
+        />
+        <Button variant="secondary" title={t("Send anyway")} onPress={() => held?.answer(true)} />
+        <Button variant="ghost" title={t("Cancel")} onPress={() => held?.answer(false)} />
+      </View>
+    </BottomSheet>
+  );
+}
+
+const styles = StyleSheet.create({
+  body: { gap: Spacing.three, paddingHorizontal: Spacing.four, paddingTop: Spacing.one },
+  lead: { flexDirection: "row", gap: Spacing.three },
+  reason: { flex: 1 },
+});

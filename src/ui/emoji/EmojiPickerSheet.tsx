@@ -1,0 +1,38 @@
+import { lazy, Suspense } from "react";
+import { useWindowDimensions, View } from "react-native";
+import { t } from "../../foundation/i18n";
+import { BottomSheet } from "../Sheet";
+
+const EmojiKeyboard = lazy(() => import("./EmojiKeyboard"));
+
+interface EmojiPickerSheetProps {
+  visible: boolean;
+  title?: string;
+  /** Marked as chosen. */
+  selected?: string[];
+  /** The sheet stays open: its owner closes it. */
+  onPick: (emoji: string) => void;
+  onClose: () => void;
+}
+
+const TALLEST = 400;
+const NONE: string[] = [];
+
+export function EmojiPickerSheet({
+  visible,
+  title,
+  selected = NONE,
+  onPick,
+  onClose,
+}: EmojiPickerSheetProps) {
+  const { height } = useWindowDimensions();
+  return (
+    <BottomSheet visible={visible} title={title ?? t("React with")} onClose={onClose}>
+      <View style={{ height: Math.min(TALLEST, Math.round(0.45 * height)) }}>
+        <Suspense>
+          <EmojiKeyboard selected={selected} onPick={onPick} />
+        </Suspense>
+      </View>
+    </BottomSheet>
+  );
+}
