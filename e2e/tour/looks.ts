@@ -20,6 +20,7 @@ export type Look = Reader & Window;
 const SIZES = [
   { width: 360, height: 740 },
   { width: 412, height: 915 },
+  { width: 740, height: 360 },
   { width: 1280, height: 800 },
 ];
 
@@ -35,6 +36,7 @@ export const ALL_LOOKS: Look[] = (["normal", "double"] as const).flatMap((letter
 export const FEW_LOOKS: Look[] = [
   { language: "english", letters: "normal", width: 360, height: 740, scheme: "light" },
   { language: "english", letters: "normal", width: 1280, height: 800, scheme: "dark" },
+  { language: "english", letters: "normal", width: 740, height: 360, scheme: "dark" },
   { language: "long", letters: "double", width: 360, height: 740, scheme: "light" },
 ];
 

@@ -24,7 +24,12 @@ export function AddMemberSheet() {
     void save(() => api.conversations.addMembers(chat.id, [userId], sharesHistory));
   };
   return (
-    <BottomSheet visible={sheet?.name === "addMember"} title={t("Add member")} onClose={() => show(null)}>
+    <BottomSheet
+      ownScroll
+      visible={sheet?.name === "addMember"}
+      title={t("Add member")}
+      onClose={() => show(null)}
+    >
       <View style={styles.history}>
         <View style={styles.words}>
           <ThemedText>{t("Share recent messages")}</ThemedText>

@@ -24,7 +24,7 @@ export function ChoiceSheet<Value>({
 }: ChoiceSheetProps<Value>) {
   const theme = useTheme();
   return (
-    <BottomSheet visible={visible} title={title} onClose={onClose}>
+    <BottomSheet ownScroll visible={visible} title={title} onClose={onClose}>
       <SheetScroll>
         <ScrollView>
           {choices.map(({ value, label, icon }) => (

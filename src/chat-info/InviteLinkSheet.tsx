@@ -25,7 +25,7 @@ interface InviteLinkSheetProps {
 export function InviteLinkSheet({ conversationId, visible, onClose }: InviteLinkSheetProps) {
   const link = useInviteLink(conversationId, visible, onClose);
   return (
-    <BottomSheet visible={visible} title={t("Invite via link")} onClose={onClose}>
+    <BottomSheet ownScroll visible={visible} title={t("Invite via link")} onClose={onClose}>
       <SheetScroll>
         <ScrollView>
           {link.token === undefined && (

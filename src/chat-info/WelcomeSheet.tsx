@@ -13,7 +13,12 @@ import { useInfoPage } from "./infoPage";
 export function WelcomeSheet() {
   const { sheet, show } = useInfoPage();
   return (
-    <BottomSheet visible={sheet?.name === "welcome"} title={t("Welcome message")} onClose={() => show(null)}>
+    <BottomSheet
+      ownScroll
+      visible={sheet?.name === "welcome"}
+      title={t("Welcome message")}
+      onClose={() => show(null)}
+    >
       <SheetScroll>
         <ScrollView keyboardShouldPersistTaps="handled" contentContainerStyle={styles.content}>
           <Welcome />

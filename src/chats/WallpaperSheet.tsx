@@ -24,7 +24,7 @@ interface WallpaperSheetProps {
 export function WallpaperSheet({ conversationId, visible, onClose }: WallpaperSheetProps) {
   const { currentId, isForAll, pick, setForAll } = useWallpaperChoice(conversationId);
   return (
-    <BottomSheet visible={visible} title={t("Wallpaper")} onClose={onClose}>
+    <BottomSheet ownScroll visible={visible} title={t("Wallpaper")} onClose={onClose}>
       <SheetScroll>
         <ScrollView contentContainerStyle={styles.content}>
           <View style={styles.grid}>

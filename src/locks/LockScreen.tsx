@@ -1,19 +1,14 @@
 import { StyleSheet, Text, View } from "react-native";
-import Animated, { FadeIn, FadeOut } from "react-native-reanimated";
+import { FadeIn, FadeOut } from "react-native-reanimated";
 import { t } from "../foundation/i18n";
 import { appState } from "../platform/appState";
 import { GradientMark } from "../ui/GradientMark";
 import { Icon } from "../ui/Icon";
+import { Layer } from "../ui/layers";
 import { PressableScale } from "../ui/PressableScale";
 import { ThemedText } from "../ui/Text";
 import { Fonts, Radius, Spacing, useTheme } from "../ui/theme";
-import { useWall } from "../ui/Wall";
-import { setWindowCover } from "../ui/windowCover";
 import { unlockWithDevice, useAppLock, useLockStore } from "./appLock";
-
-const LEVEL = 90;
-
-setWindowCover(LockScreen);
 
 /** Mounted while somebody is signed in. */
 export function AppLock() {
@@ -22,26 +17,23 @@ export function AppLock() {
 }
 
 export function LockScreen() {
-  const theme = useTheme();
   const isLocked = useLockStore((store) => store.locked);
   const isCovered = useLockStore((store) => store.covered);
-  useWall(LEVEL, isCovered);
   if (!isCovered) return null;
 
   // Animations rest while the app is away, so that a cover fading in would stay unseen.
   const entering = appState.current() === "active" ? FadeIn.duration(120) : undefined;
   return (
-    <Animated.View
+    <Layer
+      name="lock"
+      label={isLocked ? t("Tolvex is locked") : "Tolvex"}
       entering={entering}
       exiting={FadeOut.duration(160)}
-      role="dialog"
-      aria-modal
-      aria-label={isLocked ? t("Tolvex is locked") : "Tolvex"}
-      style={[styles.screen, { backgroundColor: theme.background }]}
+      style={styles.screen}
     >
       <GradientMark icon={isLocked ? "lock-closed" : "chatbubble"} />
       {isLocked && <UnlockForm />}
-    </Animated.View>
+    </Layer>
   );
 }
 
@@ -74,13 +66,10 @@ function UnlockForm() {
 
 const styles = StyleSheet.create({
   screen: {
-    ...StyleSheet.absoluteFill,
     alignItems: "center",
-    elevation: LEVEL,
     gap: Spacing.four,
     justifyContent: "center",
     padding: Spacing.four,
-    zIndex: LEVEL,
   },
   form: { alignItems: "center", gap: Spacing.two },
   centered: { textAlign: "center" },

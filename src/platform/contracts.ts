@@ -250,3 +250,11 @@ export interface RowsEntryProps {
   /** Where people begin to read. */
   at?: "start" | "end";
 }
+
+export interface CloseRequests {
+  /**
+   * For a window that lies over the page: the back gesture of a phone's browser closes it, as it would in the app.
+   * Answers how to end that.
+   */
+  follow(close: () => void): () => void;
+}

@@ -15,7 +15,7 @@ interface BlockedPeopleSheetProps {
 
 export function BlockedPeopleSheet({ visible, onClose }: BlockedPeopleSheetProps) {
   return (
-    <BottomSheet visible={visible} title={t("Blocked people")} onClose={onClose}>
+    <BottomSheet ownScroll visible={visible} title={t("Blocked people")} onClose={onClose}>
       <SheetScroll>
         <ScrollView style={styles.list}>
           <BlockedPeople />

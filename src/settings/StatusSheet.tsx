@@ -28,7 +28,7 @@ export function StatusSheet({ visible, onClose }: StatusSheetProps) {
   const status = useAuthStore(({ me }) => me?.status ?? null);
   const [duration, setDuration] = useState<StatusDuration>("today");
   return (
-    <BottomSheet visible={visible} title={t("Your status")} onClose={onClose}>
+    <BottomSheet ownScroll visible={visible} title={t("Your status")} onClose={onClose}>
       <SheetScroll>
         <ScrollView keyboardShouldPersistTaps="handled" contentContainerStyle={styles.content}>
           <StatusForm

@@ -31,6 +31,8 @@ export function AppStack() {
       <Stack.Protected guard={status === "signedOut"} redirectTo="(tabs)">
         <Stack.Screen name="(auth)" />
       </Stack.Protected>
+      {/* Every start on a phone passes this empty page: it must not be seen to leave. */}
+      <Stack.Screen name="index" options={{ animation: "none" }} />
     </Stack>
   );
 }

@@ -18,7 +18,11 @@ export function BrowserTabsLayout() {
         headerShown: false,
         tabBarActiveTintColor: theme.accent,
         tabBarInactiveTintColor: theme.textTertiary,
-        tabBarBadgeStyle: { backgroundColor: theme.accent, color: "#FFFFFF", fontFamily: Fonts.semibold },
+        tabBarBadgeStyle: {
+          backgroundColor: theme.accent,
+          color: theme.onAccent,
+          fontFamily: Fonts.semibold,
+        },
         tabBarIconStyle: { height: 24 }, // else the label is cut
         tabBarLabelStyle: { fontFamily: Fonts.medium, lineHeight: 14 },
         tabBarStyle: { backgroundColor: theme.surface, borderTopColor: theme.border },

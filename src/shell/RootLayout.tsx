@@ -13,11 +13,11 @@ import { AskHost } from "../ui/AskHost";
 import { ConfettiHost } from "../ui/Confetti";
 import { Colors } from "../ui/colors";
 import { useFontsReady } from "../ui/fonts";
+import { BehindLayers, useLayer } from "../ui/layers";
 import { TopLayer } from "../ui/layout";
 import { NavigationBarStyle } from "../ui/systemBars";
 import { Toaster } from "../ui/ToastHost";
 import { useScheme } from "../ui/theme";
-import { BehindWalls, useWall } from "../ui/Wall";
 import { watchForUpdates } from "../updates/updates";
 import { AppStack } from "./AppStack";
 import { keepPrivateDataOutOfBackups } from "./backups";
@@ -25,11 +25,9 @@ import { bootStage } from "./boot";
 import { DatabaseProblem } from "./DatabaseProblem";
 import { DesktopFrame } from "./DesktopFrame";
 import { navigationTheme } from "./navigationTheme";
-import { type AccountSide, useAccountSide } from "./useAccountSide";
+import { type SignedInApp, useSignedInApp } from "./useSignedInApp";
 
 const SPLASH_FADE_MS = 320;
-/** Unseen: it stands before chats that may be read but not used yet. */
-const LOWEST_WALL = 0;
 
 SplashScreen.preventAutoHideAsync().catch(() => {}); // without it the app shows itself a little early
 SplashScreen.setOptions({ duration: SPLASH_FADE_MS, fade: true });
@@ -53,7 +51,7 @@ export function RootLayout() {
     setBackgroundColorAsync(background).catch(() => {}); // only seen while screens move
   }, [background]);
 
-  const { account, isReadable } = useAccountSide(!problem);
+  const { account, isReadable } = useSignedInApp(!problem);
   const hasEngineStarted = account !== null || isReadable;
   const stage = bootStage({ isDatabaseOpen: !problem, auth, areFontsReady, hasEngineStarted });
   useEffect(() => {
@@ -67,22 +65,22 @@ export function RootLayout() {
 
 interface AppProps {
   isSignedIn: boolean;
-  account: AccountSide | null;
+  account: SignedInApp | null;
 }
 
 function App({ isSignedIn, account }: AppProps) {
-  useWall(LOWEST_WALL, isSignedIn && !account);
+  useLayer("starting", isSignedIn && !account);
   const scheme = useScheme();
   const theme = useMemo(() => navigationTheme(scheme, Colors[scheme]), [scheme]);
   return (
     <GestureRoot>
       <KeyboardProvider>
         <ThemeProvider value={theme}>
-          <BehindWalls>
+          <BehindLayers>
             <DesktopFrame signedIn={isSignedIn}>
               <AppStack />
             </DesktopFrame>
-          </BehindWalls>
+          </BehindLayers>
           {account && <account.Keepers />}
           <ConfettiHost />
           <TopLayer>

@@ -1,6 +1,7 @@
 import { useIsFocused } from "expo-router";
 import type { ReactElement } from "react";
 import { ScreenShown } from "../db/screenShown";
+import { useFocusReturn } from "../platform/focusReturn";
 
 /**
  * Around each screen of a stack: what another one covers need not follow the database. The navigator calls this as a
@@ -11,5 +12,7 @@ export function ShownWhileFocused({ children }: { children: ReactElement }) {
 }
 
 function Shown({ children }: { children: ReactElement }) {
-  return <ScreenShown value={useIsFocused()}>{children}</ScreenShown>;
+  const isShown = useIsFocused();
+  useFocusReturn(isShown);
+  return <ScreenShown value={isShown}>{children}</ScreenShown>;
 }

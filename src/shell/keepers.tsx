@@ -1,6 +1,7 @@
 import { KeyGate } from "../auth/keys/KeyGate";
 import { ScreenSecurity } from "../locks/capture";
-import { AppLock } from "../locks/LockScreen";
+import { AppLock, LockScreen } from "../locks/LockScreen";
+import { setWindowLayers } from "../ui/layers";
 import { UpdateRequired } from "../updates/UpdateRequired";
 
 /** They work while somebody is signed in, and draw nothing among the screens. Mounting one starts it. */
@@ -8,7 +9,14 @@ export function Keepers() {
   return <ScreenSecurity />;
 }
 
-/** Above the screens while somebody is signed in. The later one lies on top, unless they say otherwise. */
+setWindowLayers(() => (
+  <>
+    <UpdateRequired />
+    <LockScreen />
+  </>
+));
+
+/** Above the screens while somebody is signed in; `layers.tsx` says which is seen. */
 export function Overlays() {
   return (
     <>

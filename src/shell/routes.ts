@@ -17,7 +17,10 @@ interface AppRoute {
   title?: string | null;
   presentation?: "modal" | "fullScreenModal";
   animation?: "fade" | "fade_from_bottom";
-  /** Leaving by accident would lose a recording or end a call. */
+  /**
+   * Leaving by accident would lose a recording or end a call. This stops the gesture of iOS only: on Android it is the
+   * back button, which the page must hold itself (`backButton`).
+   */
   isHeld?: boolean;
 }
 

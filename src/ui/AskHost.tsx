@@ -4,10 +4,10 @@ import Animated, { useAnimatedStyle, useSharedValue, withTiming } from "react-na
 import { t } from "../foundation/i18n";
 import { type AskButton, type Question, useAskStore } from "./ask";
 import { Button, type ButtonVariant } from "./Button";
+import { useWindowClosing, WindowBehindLayers } from "./layers";
 import { beginSheetExit } from "./sheets";
 import { ThemedText } from "./Text";
 import { Durations, Radius, Shadow, Spacing, Timings, useTheme } from "./theme";
-import { WindowCover } from "./windowCover";
 
 /** Once, at the root. One question after the other, each in a window above everything else. */
 export function AskHost() {
@@ -34,6 +34,8 @@ function AskDialog({ question: { title, message, buttons }, onAnswer }: AskDialo
     }, Durations.fast);
   });
 
+  const closing = useWindowClosing(true, () => answer(null));
+
   const backdropMotion = useAnimatedStyle(() => ({ opacity: shown.value }));
   const panelMotion = useAnimatedStyle(() => ({
     opacity: shown.value,
@@ -47,50 +49,52 @@ function AskDialog({ question: { title, message, buttons }, onAnswer }: AskDialo
       statusBarTranslucent
       navigationBarTranslucent
       supportedOrientations={["portrait", "landscape-left", "landscape-right"]}
-      aria-label={title}
-      onRequestClose={() => answer(null)}
+      // A screen reader says the window's name and the first button, and would pass over what is at stake.
+      aria-label={message ? `${title} ${message}` : title}
+      {...closing}
       onShow={() => {
         shown.value = withTiming(1, Timings.fast);
       }}
     >
-      <View style={styles.center}>
-        {/* Before the backdrop, which lies under it all the same: the first button shall get the focus. */}
-        <Animated.View
-          style={[
-            styles.panel,
-            { backgroundColor: theme.background, borderColor: theme.border },
-            { ...Shadow.soft, shadowColor: theme.shadow },
-            panelMotion,
-          ]}
-        >
-          <ScrollView style={styles.words} contentContainerStyle={styles.wordsContent}>
-            <ThemedText type="subtitle" accessibilityRole="header">
-              {title}
-            </ThemedText>
-            {message ? <ThemedText secondary>{message}</ThemedText> : null}
-          </ScrollView>
-          <View style={[styles.buttons, isList && styles.stacked]}>
-            {buttons.map((button) => (
-              <Button
-                key={button.key}
-                title={button.label}
-                variant={variantOf(button, isList)}
-                onPress={() => answer(button.key)}
-                style={isList ? undefined : styles.side}
-              />
-            ))}
-          </View>
-        </Animated.View>
-        <Animated.View style={[StyleSheet.absoluteFill, { backgroundColor: theme.scrim }, backdropMotion]}>
-          <Pressable
-            accessibilityRole="button"
-            accessibilityLabel={t("Close")}
-            onPress={() => answer(null)}
-            style={styles.fill}
-          />
-        </Animated.View>
-      </View>
-      <WindowCover />
+      <WindowBehindLayers>
+        <View style={styles.center}>
+          {/* Before the backdrop, which lies under it all the same: the first button shall get the focus. */}
+          <Animated.View
+            style={[
+              styles.panel,
+              { backgroundColor: theme.background, borderColor: theme.border },
+              { ...Shadow.soft, shadowColor: theme.shadow },
+              panelMotion,
+            ]}
+          >
+            <ScrollView style={styles.words} contentContainerStyle={styles.wordsContent}>
+              <ThemedText type="subtitle" accessibilityRole="header">
+                {title}
+              </ThemedText>
+              {message ? <ThemedText secondary>{message}</ThemedText> : null}
+            </ScrollView>
+            <View style={[styles.buttons, isList && styles.stacked]}>
+              {buttons.map((button) => (
+                <Button
+                  key={button.key}
+                  title={button.label}
+                  variant={variantOf(button, isList)}
+                  onPress={() => answer(button.key)}
+                  style={isList ? undefined : styles.side}
+                />
+              ))}
+            </View>
+          </Animated.View>
+          <Animated.View style={[StyleSheet.absoluteFill, { backgroundColor: theme.scrim }, backdropMotion]}>
+            <Pressable
+              accessibilityRole="button"
+              accessibilityLabel={t("Close")}
+              onPress={() => answer(null)}
+              style={styles.fill}
+            />
+          </Animated.View>
+        </View>
+      </WindowBehindLayers>
     </Modal>
   );
 }

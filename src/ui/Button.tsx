@@ -2,6 +2,7 @@ import { LinearGradient } from "expo-linear-gradient";
 import { ActivityIndicator, type StyleProp, StyleSheet, Text, View, type ViewStyle } from "react-native";
 import Animated, { FadeIn, FadeOut } from "react-native-reanimated";
 import type { Color, Theme } from "./colors";
+import { inkOn } from "./contrast";
 import { Icon, type IconName } from "./Icon";
 import { PressableScale, type PressableScaleProps } from "./PressableScale";
 import { Fonts, Radius, Shadow, Spacing, useTheme } from "./theme";
@@ -96,7 +97,7 @@ function fillOf(variant: ButtonVariant, theme: Theme): Color | undefined {
 function labelColorOf(variant: ButtonVariant, theme: Theme): Color {
   if (variant === "secondary") return theme.text;
   if (variant === "ghost") return theme.accent;
-  return theme.onAccent;
+  return inkOn(variant === "danger" ? theme.danger : theme.gradientStart);
 }
 
 const styles = StyleSheet.create({

@@ -2,6 +2,7 @@ import { useEffect, useMemo, useRef, useState } from "react";
 import { FlatList, StyleSheet } from "react-native";
 import { t } from "../foundation/i18n";
 import { addDays, daysBetween, isoDay, localDate } from "../foundation/rules/days";
+import { ChoiceKeys, choiceFocus } from "../platform/ChoiceKeys";
 import { FittingText } from "../platform/FittingText";
 import { choiceProps } from "./choice";
 import { datePiece } from "./datePieces";
@@ -39,29 +40,33 @@ export function DayStrip({ value, onChange, from, days = 120 }: DayStripProps) {
     return () => clearTimeout(jump);
   }, [value, from]);
 
+  const stop = value || from;
   return (
-    <FlatList
-      ref={list}
-      horizontal
-      data={shownDays}
-      keyExtractor={(day) => day}
-      keyboardShouldPersistTaps="handled"
-      // Up to 500 days: only those near the visible ones exist.
-      windowSize={5}
-      initialNumToRender={12}
-      initialScrollIndex={value ? Math.floor(restingOffset(from, value) / STEP) : 0}
-      getItemLayout={(_, index) => ({ length: STEP, offset: STEP * index, index })}
-      renderScrollComponent={(scroll) => <EdgeScroll {...scroll} />}
-      renderItem={({ item: day }) => (
-        <DayPill
-          day={day}
-          isToday={day === today}
-          isSelected={day === value}
-          showsMonth={day === from || day === value || day.endsWith("-01")}
-          onPress={() => onChange(day)}
-        />
-      )}
-    />
+    <ChoiceKeys>
+      <FlatList
+        ref={list}
+        horizontal
+        data={shownDays}
+        keyExtractor={(day) => day}
+        keyboardShouldPersistTaps="handled"
+        // Up to 500 days: only those near the visible ones exist.
+        windowSize={5}
+        initialNumToRender={12}
+        initialScrollIndex={value ? Math.floor(restingOffset(from, value) / STEP) : 0}
+        getItemLayout={(_, index) => ({ length: STEP, offset: STEP * index, index })}
+        renderScrollComponent={(scroll) => <EdgeScroll {...scroll} />}
+        renderItem={({ item: day }) => (
+          <DayPill
+            day={day}
+            isToday={day === today}
+            isSelected={day === value}
+            showsMonth={day === from || day === value || day.endsWith("-01")}
+            isStop={day === stop}
+            onPress={() => onChange(day)}
+          />
+        )}
+      />
+    </ChoiceKeys>
   );
 }
 
@@ -74,16 +79,19 @@ interface DayPillProps {
   isToday: boolean;
   isSelected: boolean;
   showsMonth: boolean;
+  /** Where the Tab key stops. */
+  isStop: boolean;
   onPress: () => void;
 }
 
-function DayPill({ day, isToday, isSelected, showsMonth, onPress }: DayPillProps) {
+function DayPill({ day, isToday, isSelected, showsMonth, isStop, onPress }: DayPillProps) {
   const theme = useTheme();
   const date = localDate(day);
   const colorOf = (color: string) => ({ color: isSelected ? theme.onAccent : color });
   return (
     <PressableScale
       {...choiceProps(isSelected)}
+      {...choiceFocus(isStop)}
       accessibilityLabel={datePiece("dayInWords", date)}
       haptic="selection"
       onPress={onPress}

@@ -1,6 +1,7 @@
 import { LinearGradient } from "expo-linear-gradient";
 import { type Insets, type StyleProp, StyleSheet, type ViewStyle } from "react-native";
 import type { Color, Theme } from "./colors";
+import { inkOn } from "./contrast";
 import type { HapticKind } from "./haptics";
 import { Icon, type IconName } from "./Icon";
 import { Glass } from "./layout";
@@ -77,7 +78,8 @@ function lookOf(variant: Variant, theme: Theme): ViewStyle | undefined {
 }
 
 function glyphColorOf(variant: Variant, theme: Theme): Color {
-  if (variant === "accent" || variant === "danger") return theme.onAccent;
+  if (variant === "accent") return inkOn(theme.gradientStart);
+  if (variant === "danger") return inkOn(theme.danger);
   return variant === "plain" ? theme.accent : theme.text;
 }
 

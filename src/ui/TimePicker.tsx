@@ -1,5 +1,6 @@
 import { StyleSheet, Text, View } from "react-native";
 import { t } from "../foundation/i18n";
+import { ChoiceKeys, choiceFocus } from "../platform/ChoiceKeys";
 import { FittingText } from "../platform/FittingText";
 import { choiceProps } from "./choice";
 import { instant, stepClock, timeOf } from "./dates";
@@ -27,25 +28,28 @@ export function TimeStrip({ value, onChange, times, hint, warn = false }: TimeSt
   const { scrollProps, chipProps } = useChipInView(lastBefore);
   return (
     <View style={styles.column}>
-      <EdgeScroll {...scrollProps} keyboardShouldPersistTaps="handled" contentContainerStyle={styles.chips}>
-        {times.map((time) => {
-          const isSelected = time === value;
-          return (
-            <PressableScale
-              key={time}
-              {...choiceProps(isSelected)}
-              {...chipProps(time)}
-              haptic="selection"
-              onPress={() => onChange(time)}
-              style={[styles.chip, { backgroundColor: isSelected ? theme.accent : theme.surface }]}
-            >
-              <Text style={[styles.chipText, { color: isSelected ? theme.onAccent : theme.text }]}>
-                {clockText(time)}
-              </Text>
-            </PressableScale>
-          );
-        })}
-      </EdgeScroll>
+      <ChoiceKeys>
+        <EdgeScroll {...scrollProps} keyboardShouldPersistTaps="handled" contentContainerStyle={styles.chips}>
+          {times.map((time) => {
+            const isSelected = time === value;
+            return (
+              <PressableScale
+                key={time}
+                {...choiceProps(isSelected)}
+                {...choiceFocus(time === lastBefore)}
+                {...chipProps(time)}
+                haptic="selection"
+                onPress={() => onChange(time)}
+                style={[styles.chip, { backgroundColor: isSelected ? theme.accent : theme.surface }]}
+              >
+                <Text style={[styles.chipText, { color: isSelected ? theme.onAccent : theme.text }]}>
+                  {clockText(time)}
+                </Text>
+              </PressableScale>
+            );
+          })}
+        </EdgeScroll>
+      </ChoiceKeys>
       <View style={[styles.stepper, { backgroundColor: theme.surface, borderColor: theme.border }]}>
         <StepButton
           icon="remove"

@@ -1,7 +1,7 @@
 import { t } from "../foundation/i18n";
 import type { AccentName } from "../foundation/rules/accentNames";
 import { type Color, Colors, type Scheme, type Theme } from "./colors";
-import { DARK_INK, isWhiteReadableOn, readableGradientEnd } from "./contrast";
+import { inkOn, readableGradientEnd } from "./contrast";
 
 /** The part of the theme that an accent replaces. */
 export type AccentColors = Pick<
@@ -64,7 +64,7 @@ function accent(color: Color, start: Color, wishedEnd: Color, soft: Color, readT
   return {
     accent: color,
     accentSoft: soft,
-    onAccent: isWhiteReadableOn(color) ? "#FFFFFF" : DARK_INK,
+    onAccent: inkOn(color),
     gradientStart: start,
     gradientEnd: readableGradientEnd(start, wishedEnd),
     bubbleOut: start,

@@ -1,7 +1,7 @@
 import { describe, expect, test } from "vitest";
 import { ACCENTS } from "./accents";
 import { Colors } from "./colors";
-import { isWhiteReadableOn, whiteContrast } from "./contrast";
+import { DARK_INK, inkOn, isWhiteReadableOn, whiteContrast } from "./contrast";
 
 test.each([
   ["#FFFFFF", 1, false],
@@ -28,4 +28,23 @@ describe("accents", () => {
   test("violet is the palettes' own", () => {
     expect(Colors.dark).toMatchObject(ACCENTS.violet.dark);
   });
+});
+
+/** What texts lie on: the accent itself, both ends of the main button, and the button that warns. */
+const FILLS = ["accent", "gradientStart", "gradientEnd", "danger"] as const;
+
+test.each(
+  Object.entries(ACCENTS).flatMap(([name, accent]) =>
+    (["light", "dark"] as const).map(
+      (scheme) => [name, scheme, { ...Colors[scheme], ...accent[scheme] }] as const,
+    ),
+  ),
+)("everything that lies on colour can be read: %s, %s", (_name, _scheme, theme) => {
+  for (const fill of FILLS) {
+    const ink =
+      fill === "accent" ? theme.onAccent : inkOn(theme[fill === "gradientEnd" ? "gradientStart" : fill]);
+    const lighter = whiteContrast(ink === DARK_INK ? DARK_INK : theme[fill]);
+    const contrast = ink === DARK_INK ? lighter / whiteContrast(theme[fill]) : lighter;
+    expect(contrast, fill).toBeGreaterThanOrEqual(3);
+  }
 });

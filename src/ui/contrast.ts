@@ -16,6 +16,11 @@ export function isWhiteReadableOn(color: Color): boolean {
   return whiteContrast(color) >= READABLE;
 }
 
+/** The colour of texts and icons that lie on this one. */
+export function inkOn(fill: Color): Color {
+  return isWhiteReadableOn(fill) ? "#FFFFFF" : DARK_INK;
+}
+
 /** The colour nearest to `end`, on the way to `start`, that still carries white text. */
 export function readableGradientEnd(start: Color, end: Color): Color {
   if (isWhiteReadableOn(end) || !isWhiteReadableOn(start)) return end;

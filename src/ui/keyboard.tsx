@@ -8,6 +8,7 @@ import Animated, {
 } from "react-native-reanimated";
 import { useSafeAreaInsets } from "react-native-safe-area-context";
 import { keyboard } from "../platform/keyboard";
+import { useIsFrontWindow } from "./frontWindow";
 
 const FALLBACK_MS = 220;
 
@@ -16,7 +17,10 @@ export function useKeyboardHeight(enabled: boolean): SharedValue<number> {
   const height = useSharedValue(0);
   const { bottom } = useSafeAreaInsets();
 
+  const isInFront = useIsFrontWindow();
+
   const follow = useEffectEvent((covered: number, duration: number) => {
+    if (covered > 0 && !isInFront()) return; // the keyboard of a sheet, which covers this page
     height.value = withTiming(Math.max(0, covered - bottom), {
       duration: duration > 0 ? duration : FALLBACK_MS,
       easing: Easing.out(Easing.cubic),

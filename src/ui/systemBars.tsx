@@ -1,3 +1,4 @@
+import { useIsFocused } from "expo-router/react-navigation";
 import { useEffect, useState } from "react";
 import { StatusBar } from "react-native";
 import type { BarStyle } from "../platform/contracts";
@@ -21,8 +22,9 @@ export function NavigationBarStyle({ style }: { style: BarStyle }) {
   return null;
 }
 
-/** For screens that are dark in either scheme. */
+/** For screens that are dark in either scheme. They stay mounted under the next one, which may be light. */
 export function LightSystemBars() {
+  if (!useIsFocused()) return null;
   return (
     <>
       <StatusBar barStyle="light-content" />

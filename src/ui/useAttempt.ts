@@ -1,8 +1,11 @@
 import { useRef, useState } from "react";
 import { errorMessage } from "../foundation/errorMessage";
 
-/** What a form sends: one attempt at a time, and the text of the last failure. `Kind` tells several buttons apart. */
-export function useAttempt<Kind extends string>() {
+/**
+ * What a form sends: one attempt at a time, and the text of the last failure, until something is typed that may mend it.
+ * `Kind` tells several buttons apart.
+ */
+export function useAttempt<Kind extends string>(textOf: (failure: unknown) => string = errorMessage) {
   // Set at once: a second tap can come before the button shows that it is busy.
   const isUnderWay = useRef(false);
   const [running, setRunning] = useState<Kind | null>(null);
@@ -16,11 +19,11 @@ export function useAttempt<Kind extends string>() {
     try {
       await send();
     } catch (failure) {
-      setError(errorMessage(failure));
+      setError(textOf(failure));
     } finally {
       isUnderWay.current = false;
       setRunning(null);
     }
   };
-  return { running, error, attempt };
+  return { running, error, attempt, forgetError: () => setError(null) };
 }

@@ -1,26 +1,21 @@
 import { useState } from "react";
-import { Linking, StyleSheet } from "react-native";
-import Animated, { FadeIn } from "react-native-reanimated";
+import { Linking } from "react-native";
+import { FadeIn } from "react-native-reanimated";
 import { t } from "../foundation/i18n";
 import { appUpdates } from "../platform/appUpdates";
 import { useUpdateStore } from "../sync/connectionStore";
 import { Button } from "../ui/Button";
 import { GateLayout } from "../ui/GateLayout";
-import { useTheme } from "../ui/theme";
-import { useWall } from "../ui/Wall";
+import { Layer } from "../ui/layers";
 import { buildUrl, restartIntoUpdate } from "./updates";
-
-const LEVEL = 95;
 
 /** The service no longer talks to this version: nothing else can be done. */
 export function UpdateRequired() {
   const required = useUpdateStore((store) => store.required);
-  return required ? <Wall required={required} /> : null;
+  return required ? <UpdatePage required={required} /> : null;
 }
 
-function Wall({ required }: { required: string }) {
-  const theme = useTheme();
-  useWall(LEVEL);
+function UpdatePage({ required }: { required: string }) {
   const [url] = useState(buildUrl);
   const getNewVersion = () => {
     if (appUpdates.installsBuilds) Linking.openURL(url).catch(() => {});
@@ -28,13 +23,7 @@ function Wall({ required }: { required: string }) {
   };
 
   return (
-    <Animated.View
-      entering={FadeIn.duration(180)}
-      role="dialog"
-      aria-modal
-      aria-label={t("Time to update")}
-      style={[styles.wall, { backgroundColor: theme.background }]}
-    >
+    <Layer name="update" label={t("Time to update")} entering={FadeIn.duration(180)}>
       <GateLayout
         icon="arrow-up-circle"
         title={t("Time to update")}
@@ -48,10 +37,6 @@ function Wall({ required }: { required: string }) {
           />
         }
       />
-    </Animated.View>
+    </Layer>
   );
 }
-
-const styles = StyleSheet.create({
-  wall: { ...StyleSheet.absoluteFill, elevation: LEVEL, zIndex: LEVEL },
-});

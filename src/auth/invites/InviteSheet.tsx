@@ -25,7 +25,7 @@ interface InviteSheetProps {
 /** Makes codes for people who may join, and shows what became of earlier ones. */
 export function InviteSheet({ visible, onClose }: InviteSheetProps) {
   return (
-    <BottomSheet visible={visible} title={t("Invite friends")} onClose={onClose}>
+    <BottomSheet ownScroll visible={visible} title={t("Invite friends")} onClose={onClose}>
       <SheetScroll>
         <ScrollView
           keyboardShouldPersistTaps="handled"

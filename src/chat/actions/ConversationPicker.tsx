@@ -25,7 +25,7 @@ interface TargetsProps {
 
 export function ConversationPicker({ visible, title, onClose, ...targets }: ConversationPickerProps) {
   return (
-    <BottomSheet visible={visible} onClose={onClose} title={title}>
+    <BottomSheet ownScroll visible={visible} onClose={onClose} title={title}>
       <Targets {...targets} />
     </BottomSheet>
   );

@@ -12,11 +12,11 @@ import { BottomSheet, SheetScroll } from "../../ui/Sheet";
 import { ThemedText, TypeScale } from "../../ui/Text";
 import { Radius, Spacing, useTheme } from "../../ui/theme";
 import { useLastGiven } from "../../ui/useLastGiven";
-import { useOpenChat, usePanel } from "../openChat";
+import { useChatControls, usePanel } from "../chatControls";
 
 /** What a message said before it was edited, as far as this phone has seen it. */
 export function EditHistorySheet() {
-  const { meId, panels } = useOpenChat();
+  const { meId, panels } = useChatControls();
   const messageId = usePanel((state) => state.editHistoryId);
   const history = useDbQuery(
     (db) => messageId && historyOf(db, messageId),
@@ -26,6 +26,7 @@ export function EditHistorySheet() {
   const shown = useLastGiven(history || null);
   return (
     <BottomSheet
+      ownScroll
       visible={Boolean(history)}
       onClose={() => panels.setState({ editHistoryId: null })}
       title={t("Edit history")}

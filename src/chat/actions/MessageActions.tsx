@@ -12,7 +12,7 @@ import { BottomSheet, SheetRow, SheetScroll } from "../../ui/Sheet";
 import { Radius, useTheme } from "../../ui/theme";
 import { toast } from "../../ui/toast";
 import { useLastGiven } from "../../ui/useLastGiven";
-import { useChatFacts, useOpenChat, usePanel } from "../openChat";
+import { useChatControls, useChatFacts, usePanel } from "../chatControls";
 import { type MessageAction, offeredActions } from "./offeredActions";
 import { QuickReactions } from "./QuickReactions";
 import { runMessageAction } from "./runMessageAction";
@@ -28,12 +28,12 @@ export function MessageActions() {
 }
 
 function ActionSheet() {
-  const { panels } = useOpenChat();
+  const { panels } = useChatControls();
   const actionRow = usePanel((state) => state.actionRow);
   const row = useLastGiven(actionRow);
   const close = () => panels.setState({ actionRow: null });
   return (
-    <BottomSheet visible={actionRow !== null} onClose={close}>
+    <BottomSheet ownScroll visible={actionRow !== null} onClose={close}>
       {row && <Actions row={row} onClose={close} />}
     </BottomSheet>
   );
@@ -56,9 +56,9 @@ const LOOKS: Readonly<Record<MessageAction, { label: string; icon: IconName; isD
 };
 
 function Actions({ row, onClose }: { row: MessageRow; onClose: () => void }) {
-  const openChat = useOpenChat();
+  const controls = useChatControls();
   const facts = useChatFacts();
-  const { panels, meId } = openChat;
+  const { panels, meId } = controls;
   return (
     <>
       {takesReactions(row, facts) && (
@@ -82,7 +82,7 @@ function Actions({ row, onClose }: { row: MessageRow; onClose: () => void }) {
               destructive={LOOKS[action].isDestructive}
               onPress={() => {
                 onClose();
-                runMessageAction(action, row, openChat, facts.usersById);
+                runMessageAction(action, row, controls, facts.usersById);
               }}
             />
           ))}
@@ -116,7 +116,7 @@ function ownReactions({ reactions }: MessageRow, meId: string): string[] {
 
 /** Every emoji there is, for a reaction or for one of the quick ones. */
 function ReactionPicker() {
-  const { panels, meId } = useOpenChat();
+  const { panels, meId } = useChatControls();
   const emojiPicker = usePanel((state) => state.emojiPicker);
   const quickReactions = usePrefsStore((prefs) => prefs.quickReactions);
   const shown = useLastGiven(emojiPicker);

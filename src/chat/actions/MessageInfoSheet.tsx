@@ -10,8 +10,8 @@ import { BottomSheet, SheetScroll } from "../../ui/Sheet";
 import { ThemedText } from "../../ui/Text";
 import { Spacing, useTheme } from "../../ui/theme";
 import { useLastGiven } from "../../ui/useLastGiven";
+import { useChatControls, useChatFacts, usePanel } from "../chatControls";
 import { messageTime } from "../messages/messageRows";
-import { useChatFacts, useOpenChat, usePanel } from "../openChat";
 
 const STATES = {
   sent: { icon: "checkmark", label: msg("Sent"), tint: "textSecondary" },
@@ -21,11 +21,12 @@ const STATES = {
 
 /** How far a message to a group has come with each of its members. */
 export function MessageInfoSheet() {
-  const { panels } = useOpenChat();
+  const { panels } = useChatControls();
   const infoRow = usePanel((state) => state.infoRow);
   const message = useLastGiven(infoRow)?.message;
   return (
     <BottomSheet
+      ownScroll
       visible={infoRow !== null}
       onClose={() => panels.setState({ infoRow: null })}
       title={t("Message info")}
@@ -45,7 +46,7 @@ export function MessageInfoSheet() {
 
 /** Exists while the sheet can be seen, and asks the database only then. */
 function Receivers({ message }: { message: Message }) {
-  const { id, meId } = useOpenChat();
+  const { id, meId } = useChatControls();
   const { usersById } = useChatFacts();
   const members = useDbQuery((db) => listMembers(db, id), [id], ["conversation_members"]);
   const receivers = members.filter(

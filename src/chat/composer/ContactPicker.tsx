@@ -25,7 +25,7 @@ interface PeopleProps {
 /** Chooses somebody whose contact is to be sent. */
 export function ContactPicker({ visible, onClose, ...people }: ContactPickerProps) {
   return (
-    <BottomSheet visible={visible} onClose={onClose} title={t("Send a contact")}>
+    <BottomSheet ownScroll visible={visible} onClose={onClose} title={t("Send a contact")}>
       <People {...people} />
     </BottomSheet>
   );

@@ -24,7 +24,7 @@ interface PinnedSheetProps {
 export function PinnedSheet({ visible, items, onJump, onUnpin, onClose }: PinnedSheetProps) {
   const theme = useTheme();
   return (
-    <BottomSheet visible={visible} onClose={onClose} title={t("Pinned messages")}>
+    <BottomSheet ownScroll visible={visible} onClose={onClose} title={t("Pinned messages")}>
       <SheetScroll>
         <ScrollView style={styles.list}>
           {items.map(({ message }) => (

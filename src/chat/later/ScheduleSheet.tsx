@@ -11,7 +11,7 @@ import { TextField } from "../../ui/TextField";
 import { Radius, Spacing, useTheme } from "../../ui/theme";
 import { toast } from "../../ui/toast";
 import { useLastGiven } from "../../ui/useLastGiven";
-import type { ScheduleTarget } from "../openChat";
+import type { ScheduleTarget } from "../chatControls";
 import { WhenPicker } from "./WhenPicker";
 
 interface ScheduleSheetProps {
@@ -32,6 +32,7 @@ export function ScheduleSheet({ target, conversationId, onClose }: ScheduleSheet
   const [isBusy, setBusy] = useState(false);
   return (
     <BottomSheet
+      ownScroll
       visible={target !== null}
       // Whoever wrote the text has to learn how it ended, or it would be sent twice.
       onClose={() => !isBusy && onClose(false)}
@@ -83,12 +84,12 @@ function ScheduleForm({ target, conversationId, isBusy, setBusy, onDone }: Sched
     }
   };
   const scheduleNew = (
-    { text: given, mentions, replyToId }: Extract<ScheduleTarget, { mode: "new" }>,
+    { id, text: given, mentions, replyToId }: Extract<ScheduleTarget, { mode: "new" }>,
     written: string,
     sendAt: Date,
   ) =>
     scheduleText({
-      ...{ conversationId, text: written, replyToId, sendAt },
+      ...{ id, conversationId, text: written, replyToId, sendAt },
       mentions: written === given ? mentions : [],
     });
 

@@ -24,7 +24,7 @@ interface ScheduledSheetProps {
 
 export function ScheduledSheet({ visible, onClose, ...list }: ScheduledSheetProps) {
   return (
-    <BottomSheet visible={visible} onClose={onClose} title={t("Scheduled messages")}>
+    <BottomSheet ownScroll visible={visible} onClose={onClose} title={t("Scheduled messages")}>
       <ScheduledList {...list} />
     </BottomSheet>
   );

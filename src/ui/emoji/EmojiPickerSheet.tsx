@@ -27,7 +27,7 @@ export function EmojiPickerSheet({
 }: EmojiPickerSheetProps) {
   const { height } = useWindowDimensions();
   return (
-    <BottomSheet visible={visible} title={title ?? t("React with")} onClose={onClose}>
+    <BottomSheet ownScroll visible={visible} title={title ?? t("React with")} onClose={onClose}>
       <View style={{ height: Math.min(TALLEST, Math.round(0.45 * height)) }}>
         <Suspense>
           <EmojiKeyboard selected={selected} onPick={onPick} />

@@ -67,7 +67,7 @@ export function Overlays() {
         />
       </Row>
 
-      <BottomSheet visible={open === "menu"} onClose={close}>
+      <BottomSheet ownScroll visible={open === "menu"} onClose={close}>
         <SheetRow
           icon={<Icon name="pin-outline" size={22} color={theme.text} />}
           label="Pin"
@@ -86,7 +86,7 @@ export function Overlays() {
           onPress={deleteChat}
         />
       </BottomSheet>
-      <BottomSheet visible={open === "list"} onClose={close} title="Songs">
+      <BottomSheet ownScroll visible={open === "list"} onClose={close} title="Songs">
         <SheetScroll>
           <ScrollView>
             {songs.map((song) => (
@@ -95,7 +95,7 @@ export function Overlays() {
           </ScrollView>
         </SheetScroll>
       </BottomSheet>
-      <BottomSheet visible={open === "form"} onClose={close} title="New call link">
+      <BottomSheet ownScroll visible={open === "form"} onClose={close} title="New call link">
         <View style={{ gap: Spacing.three, paddingHorizontal: Spacing.four }}>
           <TextField label="Name (optional)" placeholder="Friday catch-up" />
           <Button title="Create and share" onPress={close} />

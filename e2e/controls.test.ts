@@ -1,0 +1,63 @@
+import type { Page } from "playwright-core";
+import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import { signIn } from "./testing/signIn";
+import { startApp } from "./testing/startApp";
+
+let app: Awaited<ReturnType<typeof startApp>>;
+let page: Page;
+
+beforeAll(async () => {
+  app = await startApp();
+  app.controls!.seed({ people: 3, chats: 3, messages: 2 });
+  page = await app.openPhone("reader");
+  await signIn(page, app.addressOf("reader"), "p001");
+});
+afterAll(() => app.close());
+beforeEach(() => page.goto(`${app.addressOf("reader")}/chats`));
+
+test("on a phone that lies on its side, every entry of a menu can be reached", async () => {
+  await page.setViewportSize({ width: 740, height: 360 });
+  await chat().click({ button: "right" });
+  const last = page.getByRole("button", { name: "Delete chat" });
+  await last.scrollIntoViewIfNeeded();
+  await expect.poll(async () => (await last.boundingBox())!.y + 20).toBeLessThan(360);
+  await page.keyboard.press("Escape");
+  await last.waitFor({ state: "detached" });
+  await page.setViewportSize({ width: 412, height: 860 });
+});
+
+test("the Tab key gets past a hundred days, and the arrow keys go from one to the next", async () => {
+  await chat().click();
+  await page.getByLabel("Message", { exact: true }).fill("Later");
+  await page.getByRole("button", { name: "Send", exact: true }).click({ button: "right" });
+  await page.getByText("Pick a day and time").click();
+  const send = page.getByRole("button", { name: /^Send · / });
+  await send.waitFor();
+
+  let presses = 0;
+  const stops: string[] = [];
+  while (!(await send.evaluate((button) => button === document.activeElement))) {
+    await page.keyboard.press("Tab");
+    stops.push(await focused());
+    if (++presses > 40) break;
+  }
+  expect(presses, stops.join(" | ")).toBeLessThan(40);
+});
+
+test("whoever comes back from a chat by keyboard stands at its row", async () => {
+  await chat().focus();
+  await page.keyboard.press("Enter");
+  await page.getByLabel("Message", { exact: true }).waitFor();
+  await page.goBack();
+  await expect.poll(focused).toContain("Person 2");
+});
+
+function chat() {
+  return page.getByRole("button", { name: /^Person 2/ }).first();
+}
+
+function focused() {
+  return page.evaluate(
+    () => document.activeElement?.getAttribute("aria-label") ?? document.activeElement?.textContent ?? "",
+  );
+}

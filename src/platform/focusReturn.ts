@@ -1,0 +1,2 @@
+/** Phones keep the place by themselves. */
+export function useFocusReturn(_isShown: boolean) {}

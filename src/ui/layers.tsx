@@ -1,0 +1,146 @@
+import {
+  type ComponentProps,
+  type ComponentType,
+  type ReactNode,
+  useEffect,
+  useEffectEvent,
+  useLayoutEffect,
+} from "react";
+import { type StyleProp, StyleSheet, type ViewStyle } from "react-native";
+import Animated, { FadeIn, FadeOut } from "react-native-reanimated";
+import { create } from "zustand";
+import { backButton } from "../platform/backButton";
+import { closeRequests } from "../platform/closeRequests";
+import { InertView } from "../platform/InertView";
+import { InOwnWindow } from "./frontWindow";
+import { useTheme } from "./theme";
+
+/**
+ * What can lie over the whole app, lowest first. Of those that stand at the same time the highest is seen, and
+ * nothing gets past it to what is lower: no back button, no screen reader, no Tab key.
+ *
+ * Sheets and questions are windows of their own above the app's. Layers with `inWindows` are drawn in each of them
+ * again (`setWindowLayers`); when one without it comes, the open windows close.
+ */
+const LAYERS = {
+  /** Unseen: stands before chats that may be read but not used yet. */
+  starting: { height: 0, inWindows: false },
+  keys: { height: 85, inWindows: false },
+  lock: { height: 90, inWindows: true },
+  update: { height: 95, inWindows: true },
+};
+type LayerName = keyof typeof LAYERS;
+
+const useLayers = create<{ standing: LayerName[] }>()(() => ({ standing: [] }));
+
+interface LayerProps extends Pick<ComponentProps<typeof Animated.View>, "entering" | "exiting"> {
+  name: LayerName;
+  /** What it is, for screen readers. */
+  label: string;
+  style?: StyleProp<ViewStyle>;
+  children?: ReactNode;
+}
+
+export function Layer({ name, label, style, children, ...motion }: LayerProps) {
+  const theme = useTheme();
+  const { height } = LAYERS[name];
+  const isCovered = useLayers(({ standing }) => standing.some((other) => LAYERS[other].height > height));
+  useLayer(name);
+
+  return (
+    <Animated.View
+      entering={FadeIn.duration(160)}
+      exiting={FadeOut.duration(220)}
+      {...motion}
+      role="dialog"
+      aria-modal
+      aria-label={label}
+      style={[
+        StyleSheet.absoluteFill,
+        { backgroundColor: theme.background, elevation: height, zIndex: height },
+      ]}
+    >
+      <InertView isInert={isCovered} style={[styles.fill, style]}>
+        {children}
+      </InertView>
+    </Animated.View>
+  );
+}
+
+/** For a layer that draws nothing of its own. */
+export function useLayer(name: LayerName, isStanding = true) {
+  useLayoutEffect(() => {
+    if (!isStanding) return;
+    useLayers.setState(({ standing }) => ({ standing: [...standing, name] }));
+    const release = backButton.hold();
+    return () => {
+      release();
+      useLayers.setState(({ standing }) => ({ standing: withoutOne(standing, name) }));
+    };
+  }, [name, isStanding]);
+}
+
+/** Around the screens. */
+export function BehindLayers({ children }: { children: ReactNode }) {
+  const isCovered = useLayers(({ standing }) => standing.length > 0);
+  return (
+    <InertView isInert={isCovered} style={styles.fill}>
+      {children}
+    </InertView>
+  );
+}
+
+let WindowLayers: ComponentType | null = null;
+
+/** Draws the layers that belong into every window. */
+export function setWindowLayers(layers: ComponentType) {
+  WindowLayers = layers;
+}
+
+/** Around everything in a `Modal`. */
+export function WindowBehindLayers({ children }: { children: ReactNode }) {
+  const isCovered = useLayers(({ standing }) => standing.some(isInWindows));
+  return (
+    <InOwnWindow>
+      <InertView isInert={isCovered} style={styles.fill}>
+        {children}
+      </InertView>
+      {WindowLayers && <WindowLayers />}
+    </InOwnWindow>
+  );
+}
+
+/**
+ * What closes a window besides its own buttons: the back action, unless a layer covers it, and a layer that the window
+ * would hide. Answers what the `Modal` needs for it.
+ */
+export function useWindowClosing(isOpen: boolean, close: () => void) {
+  const onRequestClose = () => {
+    if (!useLayers.getState().standing.some(isInWindows)) close();
+  };
+  const goBack = useEffectEvent(onRequestClose);
+  const makeWay = useEffectEvent(close);
+  useEffect(() => {
+    if (!isOpen) return;
+    const stopFollowing = closeRequests.follow(() => goBack());
+    const unsubscribe = useLayers.subscribe(({ standing }, before) => {
+      if (standing.some((name) => !isInWindows(name) && !before.standing.includes(name))) makeWay();
+    });
+    return () => {
+      stopFollowing();
+      unsubscribe();
+    };
+  }, [isOpen]);
+  return { onRequestClose };
+}
+
+function isInWindows(name: LayerName) {
+  return LAYERS[name].inWindows;
+}
+
+function withoutOne(names: LayerName[], name: LayerName) {
+  const index = names.indexOf(name);
+  return names.filter((_, other) => other !== index);
+}
+
+const styles = StyleSheet.create({ fill: { flex: 1 } });
