@@ -64,6 +64,14 @@ export function liveLocalUri(...addresses: (string | null | undefined)[]): strin
   return existing ? resolveStaged(existing) : null;
 }
 
+/** Puts a file back to where it was staged from: what was to be sent isn't, and somebody still looks at it there. */
+export function unstage(staged: string, source: string) {
+  const place = stagedPlace(staged);
+  if (!place) return;
+  if (fileExists(source)) deleteQuietly(place);
+  else fileStore.move(place, fileStore.ownPlace(source) ?? source);
+}
+
 export function releaseStaged(address: string) {
   const place = stagedPlace(address);
   if (place) deleteQuietly(place);

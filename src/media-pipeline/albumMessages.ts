@@ -1,0 +1,122 @@
+import { uuidv7 } from "../model/ids";
+import { LIMITS } from "../model/limits";
+import type { StoredAttachment } from "./contentMedia";
+import { outgoingFile } from "./outgoingFile";
+import type { MediaToSend } from "./pickedMedia";
+import { stageForUpload, unstage } from "./staging";
+import { VIEW_ONCE_KIND } from "./viewOnce";
+
+type Stage = (source: string, id: string) => string;
+
+/** What the sync engine sends; each message once its files are uploaded. */
+export interface MediaMessage {
+  conversationId: string;
+  kind: "image" | "video" | typeof VIEW_ONCE_KIND;
+  content: Record<string, unknown> & { type: string; attachments: StoredAttachment[] };
+  replyToId: string | null;
+  attachments: ReturnType<typeof outgoingFile>["upload"][];
+}
+
+interface AlbumOptions {
+  caption?: string;
+  replyToId?: string | null;
+}
+
+/**
+ * Turns photos and videos into messages, in the order in which to send them. Their files are staged on the way; when
+ * one can't be, all are put back and nothing is lost.
+ */
+export function albumMessages(
+  conversationId: string,
+  items: readonly MediaToSend[],
+  { caption = "", replyToId = null }: AlbumOptions = {},
+  stage: Stage = stageForUpload,
+): MediaMessage[] {
+  const staged: { source: string; uri: string }[] = [];
+  const stageNoted: Stage = (source, id) => {
+    const uri = stage(source, id);
+    staged.push({ source, uri });
+    return uri;
+  };
+  const groups = groupForSending(items);
+  const captioned = groups.find(([first]) => !first.viewOnce && !first.round);
+  const words = caption.trim();
+  try {
+    return groups.map((group, index) => ({
+      conversationId,
+      replyToId: index === 0 ? replyToId : null,
+      ...messageOf(group, words && group === captioned ? words : null, stageNoted),
+    }));
+  } catch (error) {
+    for (const { source, uri } of staged) unstage(uri, source);
+    throw error;
+  }
+}
+
+/** All plain photos gather at the place of the first one; videos and what opens only once go by themselves. */
+export function groupForSending<Item extends Pick<MediaToSend, "kind" | "viewOnce">>(
+  items: readonly Item[],
+  size: number = LIMITS.MAX_ATTACHMENTS_PER_MESSAGE,
+): Item[][] {
+  const photos = items.filter(isPlainPhoto);
+  const albums: Item[][] = [];
+  for (let start = 0; start < photos.length; start += size) albums.push(photos.slice(start, start + size));
+  return items.flatMap((item) => {
+    if (!isPlainPhoto(item)) return [[item]];
+    return item === photos[0] ? albums : [];
+  });
+}
+
+function isPlainPhoto({ kind, viewOnce }: Pick<MediaToSend, "kind" | "viewOnce">) {
+  return kind === "image" && !viewOnce;
+}
+
+function messageOf(group: MediaToSend[], caption: string | null, stage: Stage) {
+  const [first] = group;
+  const files = group.map((item) => stagedFile(item, stage));
+  const media = {
+    attachments: files.map(({ attachment }) => attachment),
+    ...(caption && { caption }),
+  };
+  const attachments = files.map(({ upload }) => upload);
+  if (first.viewOnce) {
+    const kind = VIEW_ONCE_KIND;
+    return { kind, content: { type: kind, media: first.kind, ...media }, attachments } as const;
+  }
+  const { kind } = first;
+  return {
+    kind,
+    content: { type: kind, ...media, ...(first.round && { round: true }) },
+    attachments,
+  } as const;
+}
+
+function stagedFile(
+  { kind, uri, mime, width, height, durationMs, viewOnce, ...item }: MediaToSend,
+  stage: Stage,
+) {
+  const placeholderId = uuidv7();
+  const isVideo = kind === "video";
+  const file = {
+    placeholderId,
+    uri: stage(uri, placeholderId),
+    mime: isVideo ? mime : "image/jpeg",
+    width,
+    height,
+  };
+  if (!isVideo) return outgoingFile(file);
+  // What opens only once must not be seen in small before.
+  const thumb = item.thumbUri &&
+    !viewOnce && {
+      uri: stage(item.thumbUri, `${placeholderId}-thumb`),
+      mime: "image/jpeg",
+      width: item.thumbWidth ?? 0,
+      height: item.thumbHeight ?? 0,
+    };
+  return outgoingFile({
+    ...file,
+    durationMs: durationMs || null,
+    thumb: thumb || null,
+    handling: { compress: true },
+  });
+}

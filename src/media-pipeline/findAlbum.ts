@@ -1,0 +1,57 @@
+import { sql } from "drizzle-orm";
+import type { AppDatabase } from "../db/handle";
+import { messages } from "../db/schema/chats";
+import { isSafeBlobId } from "../model/blobId";
+import { attachmentsOf, previewOf, type StoredAttachment } from "./contentMedia";
+import { isViewOnce } from "./viewOnce";
+
+type MediaKind = "image" | "video";
+
+export interface Album {
+  items: { attachment: StoredAttachment; kind: MediaKind }[];
+  /** Where the file stands that was asked for. */
+  index: number;
+}
+
+const MOST_MESSAGES = 5; // the same file can have been forwarded
+
+export function mediaKindOf(
+  { mime }: Pick<StoredAttachment, "mime">,
+  fallback: MediaKind = "image",
+): MediaKind {
+  if (mime.startsWith("video/")) return "video";
+  return mime.startsWith("image/") ? "image" : fallback;
+}
+
+/** The photos and videos of the message that holds this file, for paging through them. */
+export function findAlbum(db: AppDatabase, blobId: string): Album | null {
+  for (const { kind, content } of messagesWith(db, blobId)) {
+    if (isViewOnce(kind)) continue;
+    if (kind === "image" || kind === "video") {
+      const shown = attachmentsOf(content).filter(
+        (file) => file.blobId === blobId || /^(image|video)\//.test(file.mime),
+      );
+      const index = shown.findIndex((file) => file.blobId === blobId);
+      const items = shown.map((attachment) => ({ attachment, kind: mediaKindOf(attachment, kind) }));
+      if (index >= 0) return { items, index };
+    }
+    const preview = previewOf(content)?.image;
+    const attachment = [...attachmentsOf(content), ...(preview ? [preview] : [])].find(
+      (file) => file.blobId === blobId,
+    );
+    if (attachment) return { items: [{ attachment, kind: mediaKindOf(attachment) }], index: 0 };
+  }
+  return null;
+}
+
+export function messagesWith(db: AppDatabase, blobId: string) {
+  // An id without signs of its own stands for nothing else in a search.
+  if (!isSafeBlobId(blobId)) return [];
+  const { id, kind, content } = messages;
+  return db
+    .select({ id, kind, content })
+    .from(messages)
+    .where(sql`instr(${content}, ${blobId}) > 0`)
+    .limit(MOST_MESSAGES)
+    .all();
+}
