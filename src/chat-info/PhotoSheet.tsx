@@ -1,25 +1,28 @@
 import { api } from "../foundation/endpoints";
+import { errorMessage } from "../foundation/errorMessage";
 import { t } from "../foundation/i18n";
-import { pickAvatar } from "../media-pipeline/pickAvatar";
+import { pickAvatar } from "../media-edit/pickMedia";
 import { dropTemp } from "../media-pipeline/staging";
 import { uploadFile } from "../media-pipeline/transfer";
-import { storeChat } from "../sync/storeChat";
+import { tell } from "../ui/ask";
 import { Icon } from "../ui/Icon";
 import { BottomSheet, SheetRow } from "../ui/Sheet";
 import { useTheme } from "../ui/theme";
-import { toast } from "../ui/toast";
 import { useInfoPage } from "./infoPage";
 
 export function PhotoSheet() {
   const theme = useTheme();
-  const { chat, meId, sheet, show, run, save } = useInfoPage();
+  const { chat, sheet, show, save } = useInfoPage();
 
   const choose = async () => {
-    const photo = await pickAvatar();
-    if (!photo) return;
-    const { id } = await uploadFile({ ...photo, purpose: "avatar" }).finally(() => dropTemp(photo.uri));
-    storeChat(await api.conversations.setPhoto(chat.id, id), meId);
-    toast(t("Group photo updated"), "success");
+    try {
+      const photo = await pickAvatar();
+      if (!photo) return;
+      const { id } = await uploadFile({ ...photo, purpose: "avatar" }).finally(() => dropTemp(photo.uri));
+      await save(() => api.conversations.setPhoto(chat.id, id), t("Group photo updated"));
+    } catch (error) {
+      void tell(t("Something went wrong"), errorMessage(error));
+    }
   };
   return (
     <BottomSheet visible={sheet?.name === "photo"} title={t("Group photo")} onClose={() => show(null)}>
@@ -28,7 +31,7 @@ export function PhotoSheet() {
         label={t("Choose photo")}
         onPress={() => {
           show(null);
-          void run(choose);
+          void choose();
         }}
       />
       {chat.avatarBlobId && (

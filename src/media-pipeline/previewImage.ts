@@ -38,9 +38,9 @@ export async function stagePreviewImage(address: string): Promise<StagedImage | 
   }
 }
 
-/** Without the person's token: the address leads anywhere. */
+/** Without the person's token and without cookies: the address leads anywhere. */
 async function download(address: string, place: string) {
-  const answer = await fetch(address, { signal: AbortSignal.timeout(TIMEOUT_MS) });
+  const answer = await fetch(address, { credentials: "omit", signal: AbortSignal.timeout(TIMEOUT_MS) });
   if (!answer.ok) throw new Error(`HTTP ${answer.status}`);
   const picture = await readAtMost(answer, MAX_DOWNLOAD_BYTES + 1);
   if (picture.length > MAX_DOWNLOAD_BYTES) throw new Error("Too large a picture");

@@ -1,4 +1,7 @@
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { once } from "node:events";
+import { createServer } from "node:http";
+import type { AddressInfo } from "node:net";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { setApiToken } from "../foundation/api";
 import { apiUrl, setApiUrl } from "../foundation/serverAddress";
 import { startBlobServer } from "./testing/blobServer";
@@ -51,6 +54,20 @@ test("a missing file or server counts as the network's fault", async () => {
   await expect(uploadFile({ ...photo, uri: "cache/missing.jpg" })).rejects.toMatchObject(lost);
   await setApiUrl("http://127.0.0.1:1");
   await expect(uploadFile(photo)).rejects.toMatchObject(lost);
+});
+
+test("an upload that stands still for a minute ends", async () => {
+  const silent = createServer(() => {}).listen(0, "127.0.0.1");
+  await once(silent, "listening");
+  await setApiUrl(`http://127.0.0.1:${(silent.address() as AddressInfo).port}`);
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  const outcome = uploadFile(photo).catch((error) => error);
+  await once(silent, "request");
+  vi.advanceTimersByTime(60_000);
+  vi.useRealTimers();
+  expect(await outcome).toMatchObject({ status: 0, code: "network" });
+  silent.closeAllConnections();
+  silent.close();
 });
 
 test("an id can only name a blob", () => {

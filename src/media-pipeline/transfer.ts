@@ -6,6 +6,7 @@ import { isSafeBlobId } from "../model/blobId";
 import type { BlobPurpose } from "../model/enumerations";
 import type { BlobView } from "../model/media";
 import { UPLOAD_HEADERS } from "../model/uploadHeaders";
+import type { UploadWatch } from "../platform/fileContracts";
 import { fileTransfer } from "../platform/fileTransfer";
 
 export interface Upload {
@@ -19,15 +20,16 @@ export interface Upload {
   asIs?: boolean;
 }
 
+/** A network that fades away in the middle tells nobody, and all other files wait for this one. */
+const LONGEST_STANDSTILL_MS = 60_000;
+
 /** Fails with an `ApiError`, and never tries again by itself. */
 export async function uploadFile(upload: Upload, onProgress?: (fraction: number) => void): Promise<BlobView> {
-  const report =
-    onProgress && ((sent: number, total: number) => void (total > 0 && onProgress(sent / total)));
-  const { status, body } = await fileTransfer
-    .upload(upload.uri, `${apiUrl()}/v1/media`, uploadHeaders(upload), report)
-    .catch((cause) => {
-      throw new ApiError(0, "network", t("Upload failed: could not reach the server"), cause);
-    });
+  const { status, body } = await send(upload, (sent, total) => {
+    if (total > 0) onProgress?.(sent / total);
+  }).catch((cause) => {
+    throw new ApiError(0, "network", t("Upload failed: could not reach the server"), cause);
+  });
   const answer = parse(body);
   // A success without a blob is none: a message would point to nothing.
   if (status >= 200 && status < 300 && typeof answer?.id === "string") return answer as BlobView;
@@ -49,6 +51,24 @@ export function mediaUrl(blobId: string, { thumb = false } = {}): string {
 export function mediaHeaders(): Record<string, string> {
   const token = getApiToken();
   return token ? { authorization: `Bearer ${token}` } : {};
+}
+
+async function send(upload: Upload, onProgress: UploadWatch["onProgress"]) {
+  const standstill = new AbortController();
+  const watch = () => setTimeout(() => standstill.abort(), LONGEST_STANDSTILL_MS);
+  let timer = watch();
+  try {
+    return await fileTransfer.upload(upload.uri, `${apiUrl()}/v1/media`, uploadHeaders(upload), {
+      signal: standstill.signal,
+      onProgress(sent, total) {
+        clearTimeout(timer);
+        timer = watch();
+        onProgress(sent, total);
+      },
+    });
+  } finally {
+    clearTimeout(timer);
+  }
 }
 
 function uploadHeaders({ mime, purpose, durationMs, width, height, asIs }: Upload) {

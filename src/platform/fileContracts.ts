@@ -51,13 +51,19 @@ export interface FileWriting {
   cancel(): void;
 }
 
+export interface UploadWatch {
+  onProgress(sent: number, total: number): void;
+  /** Ends the upload, which then fails. */
+  signal: AbortSignal;
+}
+
 export interface FileTransfer {
   /** Posts the bare bytes. Whatever the service answers is a result; it fails only where no answer came. */
   upload(
     place: FilePlace,
     url: string,
     headers: Record<string, string>,
-    onProgress?: (sent: number, total: number) => void,
+    watch: UploadWatch,
   ): Promise<{ status: number; body: string }>;
   /** Fails unless the answer is a success. */
   download(url: string, headers: Record<string, string>, to: FilePlace): Promise<void>;
@@ -85,12 +91,54 @@ export interface MadePicture {
   height: number;
 }
 
+export interface Cut {
+  originX: number;
+  originY: number;
+  width: number;
+  height: number;
+}
+
+/** What to do with a picture once its size is known: first the cut, then the scaling. */
+export interface PicturePlan {
+  cut: Cut | null;
+  /** One side is enough, the other follows. */
+  size: { width?: number; height?: number } | null;
+}
+
 export interface PictureScaler {
+  /** A JPEG in the cache, turned clockwise by so many degrees, then treated as `plan` says for its size by then. */
+  edit(
+    place: FilePlace,
+    rotation: number,
+    plan: (width: number, height: number) => PicturePlan,
+  ): Promise<MadePicture>;
   /** A JPEG in the cache, no longer than `longestEdge` on any side. Fails for what is no picture. */
   toJpeg(place: FilePlace, longestEdge: number): Promise<MadePicture>;
-  /** The middle of the picture as a square JPEG in the cache, made larger or smaller to the given edge. */
-  toSquare(place: FilePlace, edge: number): Promise<MadePicture>;
+  /** The middle of the picture as a JPEG in the cache, made larger or smaller to exactly this size. */
+  toShape(place: FilePlace, width: number, height: number): Promise<MadePicture>;
 }
 
 /** Smaller than the eye can tell on a phone's screen. */
 export const JPEG_QUALITY = 0.85;
+
+/** The largest part in the middle that has this shape. */
+export function middleCut(width: number, height: number, ratio: number): Cut {
+  const cutWidth = Math.max(1, Math.floor(Math.min(width, height * ratio)));
+  const cutHeight = Math.max(1, Math.floor(Math.min(height, width / ratio)));
+  return {
+    originX: Math.floor((width - cutWidth) / 2),
+    originY: Math.floor((height - cutHeight) / 2),
+    width: cutWidth,
+    height: cutHeight,
+  };
+}
+
+export interface VideoTools {
+  /** A picture of its beginning, in the cache. Fails for what is no video. */
+  thumbnail(uri: string): Promise<MadePicture & { durationMs: number | null }>;
+  /** Answers the address of a smaller copy, or null where nothing makes one. */
+  compress(uri: string, onProgress: (fraction: number) => void): Promise<string | null>;
+  canTrim: boolean;
+  /** A copy of a part of it. Cuts lie where the video allows them, so it may be a little longer. */
+  trim(uri: string, startMs: number, endMs: number): Promise<string>;
+}

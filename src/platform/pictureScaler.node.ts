@@ -1,6 +1,6 @@
 import type { PictureScaler } from "./fileContracts";
 
-export const pictureScaler: PictureScaler = { toJpeg: refuse, toSquare: refuse };
+export const pictureScaler: PictureScaler = { edit: refuse, toJpeg: refuse, toShape: refuse };
 
 async function refuse(): Promise<never> {
   throw new Error("Nothing reads pictures here");

@@ -1,52 +1,51 @@
 import { ImageManipulator, SaveFormat } from "expo-image-manipulator";
-import { JPEG_QUALITY, type PictureScaler } from "./fileContracts";
+import { JPEG_QUALITY, middleCut, type PicturePlan, type PictureScaler } from "./fileContracts";
 import { fileStore } from "./fileStore";
 
 export const pictureScaler: PictureScaler = {
-  async toJpeg(place, longestEdge) {
-    const uri = fileStore.addressOf(place);
-    const { width, height } = await sizeOf(uri);
-    const isTooLong = Math.max(width, height) > longestEdge;
-    const size = width >= height ? { width: longestEdge } : { height: longestEdge };
-    return render(uri, (picture) => (isTooLong ? picture.resize(size) : picture), save);
+  edit(place, rotation, plan) {
+    const turn = (picture: Context) => (rotation ? picture.rotate(rotation) : picture);
+    return render(fileStore.addressOf(place), turn, (turned) => {
+      const todo = plan(turned.width, turned.height);
+      return todo.cut || todo.size ? render(turned, (picture) => apply(todo, picture), save) : save(turned);
+    });
   },
 
-  async toSquare(place, edge) {
-    const uri = fileStore.addressOf(place);
-    const { width, height } = await sizeOf(uri);
-    const side = Math.min(width, height);
-    const middle = {
-      originX: Math.floor((width - side) / 2),
-      originY: Math.floor((height - side) / 2),
-      width: side,
-      height: side,
-    };
-    return render(uri, (picture) => picture.crop(middle).resize({ width: edge, height: edge }), save);
-  },
+  toJpeg: (place, longestEdge) =>
+    pictureScaler.edit(place, 0, (width, height) => {
+      const isTooLong = Math.max(width, height) > longestEdge;
+      const size = width >= height ? { width: longestEdge } : { height: longestEdge };
+      return { cut: null, size: isTooLong ? size : null };
+    }),
+
+  toShape: (place, width, height) =>
+    pictureScaler.edit(place, 0, (fullWidth, fullHeight) => ({
+      cut: middleCut(fullWidth, fullHeight, width / height),
+      size: { width, height },
+    })),
 };
 
 type Context = ReturnType<typeof ImageManipulator.manipulate>;
 type Rendered = Awaited<ReturnType<Context["renderAsync"]>>;
 
-function sizeOf(uri: string): Promise<{ width: number; height: number }> {
-  return render(
-    uri,
-    (picture) => picture,
-    async ({ width, height }) => ({ width, height }),
-  );
+function apply({ cut, size }: PicturePlan, picture: Context) {
+  if (cut) picture.crop(cut);
+  if (size) picture.resize(size);
+  return picture;
 }
 
-function save(picture: Rendered) {
-  return picture.saveAsync({ compress: JPEG_QUALITY, format: SaveFormat.JPEG });
+async function save(picture: Rendered) {
+  const { uri, width, height } = await picture.saveAsync({ compress: JPEG_QUALITY, format: SaveFormat.JPEG });
+  return { uri, width, height };
 }
 
 /** Decoded pictures take tens of megabytes until they are released. */
 async function render<Result>(
-  uri: string,
+  source: string | Rendered,
   change: (context: Context) => Context,
   use: (picture: Rendered) => Promise<Result>,
 ): Promise<Result> {
-  const context = ImageManipulator.manipulate(uri);
+  const context = ImageManipulator.manipulate(source);
   try {
     const picture = await change(context).renderAsync();
     try {

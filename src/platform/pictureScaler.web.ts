@@ -1,37 +1,47 @@
-import { JPEG_QUALITY, type MadePicture, type PictureScaler } from "./fileContracts";
+import { JPEG_QUALITY, middleCut, type PictureScaler } from "./fileContracts";
 import { blobAt } from "./fileStore.web";
 
 export const pictureScaler: PictureScaler = {
-  async toJpeg(place, longestEdge) {
+  async edit(place, rotation, plan) {
     const picture = await createImageBitmap(await blobAt(place));
-    const { width, height } = picture;
-    const scale = Math.min(1, longestEdge / Math.max(width, height));
-    return draw(picture, [0, 0, width, height], Math.round(width * scale), Math.round(height * scale));
+    try {
+      const isOnItsSide = rotation % 180 !== 0;
+      const [width, height] = isOnItsSide ? [picture.height, picture.width] : [picture.width, picture.height];
+      const { cut, size } = plan(width, height);
+      const part = cut ?? { originX: 0, originY: 0, width, height };
+      const target = sizeFor(part, size);
+
+      const canvas = new OffscreenCanvas(target.width, target.height);
+      const context = canvas.getContext("2d");
+      if (!context) throw new Error("The browser draws no pictures");
+      context.imageSmoothingQuality = "high";
+      context.scale(target.width / part.width, target.height / part.height);
+      context.translate(width / 2 - part.originX, height / 2 - part.originY);
+      context.rotate((rotation * Math.PI) / 180);
+      context.drawImage(picture, -picture.width / 2, -picture.height / 2);
+      const jpeg = await canvas.convertToBlob({ type: "image/jpeg", quality: JPEG_QUALITY });
+      return { uri: URL.createObjectURL(jpeg), ...target };
+    } finally {
+      picture.close();
+    }
   },
 
-  async toSquare(place, edge) {
-    const picture = await createImageBitmap(await blobAt(place));
-    const { width, height } = picture;
-    const side = Math.min(width, height);
-    return draw(picture, [(width - side) / 2, (height - side) / 2, side, side], edge, edge);
-  },
+  toJpeg: (place, longestEdge) =>
+    pictureScaler.edit(place, 0, (width, height) => {
+      const scale = longestEdge / Math.max(width, height);
+      return { cut: null, size: scale < 1 ? { width: width * scale, height: height * scale } : null };
+    }),
+
+  toShape: (place, width, height) =>
+    pictureScaler.edit(place, 0, (fullWidth, fullHeight) => ({
+      cut: middleCut(fullWidth, fullHeight, width / height),
+      size: { width, height },
+    })),
 };
 
-/** `part` is left, top, width and height of what is taken. */
-async function draw(
-  picture: ImageBitmap,
-  part: [number, number, number, number],
-  width: number,
-  height: number,
-): Promise<MadePicture> {
-  try {
-    const canvas = new OffscreenCanvas(width, height);
-    const context = canvas.getContext("2d");
-    if (context) context.imageSmoothingQuality = "high";
-    context?.drawImage(picture, ...part, 0, 0, width, height);
-    const jpeg = await canvas.convertToBlob({ type: "image/jpeg", quality: JPEG_QUALITY });
-    return { uri: URL.createObjectURL(jpeg), width, height };
-  } finally {
-    picture.close();
-  }
+function sizeFor(part: { width: number; height: number }, size: { width?: number; height?: number } | null) {
+  const scale = size?.width ? size.width / part.width : (size?.height ?? part.height) / part.height;
+  const sideOf = (given: number | undefined, length: number) =>
+    Math.max(1, Math.round(given ?? length * scale));
+  return { width: sideOf(size?.width, part.width), height: sideOf(size?.height, part.height) };
 }

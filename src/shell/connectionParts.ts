@@ -1,7 +1,9 @@
 import { useAuthStore } from "../auth/authStore";
+import { onStaleKeys } from "../auth/keys/keyCheck";
 import { db } from "../db/connection";
 import { getUser } from "../db/peopleQueries";
-import { t } from "../foundation/i18n";
+import { msg, t } from "../foundation/i18n";
+import { compressVideo } from "../media-pipeline/compressVideo";
 import { forgetMedia, trimMediaCache } from "../media-pipeline/mediaCache";
 import { prepareDownloadedImage } from "../media-pipeline/prepareImage";
 import { keepOpened, sealFile } from "../media-pipeline/sealedMedia";
@@ -13,36 +15,66 @@ import {
   sweepOutbox,
 } from "../media-pipeline/staging";
 import { uploadFile } from "../media-pipeline/transfer";
+import { sweepViewOnce } from "../media-pipeline/viewOnceOpens";
+import { reportViewOnceOpens } from "../media-pipeline/viewOnceReports";
 import type { PublicUser } from "../model/account";
 import type { ConnectionParts } from "../sync/connectionParts";
+import type { RefusedOperation } from "../sync/dependencies";
 import { toast } from "../ui/toast";
 
 /** Of the small picture beside a sealed one, in pixels. */
 const THUMB_EDGE = 512;
 
+/** What subjects that are still to come will do here. Each takes its own out of this list. */
+const notYet = {
+  // Calls
+  calls: { isJoined: () => false, ringsFor: () => false, onChange: () => () => {}, reset() {} },
+  onCallState() {},
+  onCallsSnapshot() {},
+  // Reminders and notifications
+  onMessageGone() {},
+  onConversationGone() {},
+  // Own stickers in the key backup
+  stickers: undefined,
+  // Keys of calls, of moments (`attachSealedMoments`) and of live locations; lists for broadcasts
+  attach: [],
+  hydrate: [],
+} satisfies Partial<ConnectionParts>;
+
+const REFUSALS: Record<RefusedOperation, string> = {
+  delete: msg("That message could not be deleted for everyone, so it is back"),
+  edit: msg("This message can no longer be edited"),
+  reaction: msg("Your reaction could not be sent"),
+};
+
 /** What the subjects of the app add to the connection. */
 export const connectionParts: ConnectionParts = {
+  ...notYet,
   onSuspectAuth: () => void useAuthStore.getState().refreshMe(),
+  onStaleKeys,
   onMeUpdated,
 
   uploadFile: (spec, onProgress) => uploadFile({ ...spec, uri: resolveStaged(spec.uri) }, onProgress),
   makeThumb: (uri) => prepareDownloadedImage(resolveStaged(uri), THUMB_EDGE).catch(() => null),
   releaseFile: releaseStaged,
   sweepStagedFiles: (db) => void sweepOutbox(stagedInUse(db)),
+  compressFile: compressVideo,
+  sweepViewOnce: (serverNow) => withMe((meId) => sweepViewOnce(db, meId, serverNow)) ?? [],
+  onSynced: () => void withMe((meId) => reportViewOnceOpens(db, meId)),
   ...{ fileExists, sealFile, keepOpened, forgetMedia, trimMediaCache },
 
   onMomentReacted(userId, emoji) {
     const name = getUser(db, userId)?.displayName.split(" ")[0] || t("Someone");
     toast(t("{name} reacted {emoji} to your Moment", { name, emoji }));
   },
-  onRefused(operation) {
-    const text =
-      operation === "delete"
-        ? t("That message could not be deleted for everyone, so it is back")
-        : t("Your reaction could not be sent");
-    toast(text, "error");
-  },
+  onRefused: (operation) => toast(t(REFUSALS[operation]), "error"),
+  onLocationHidden() {}, // maps follow the database
 };
+
+function withMe<Result>(work: (meId: string) => Result): Result | undefined {
+  const { me } = useAuthStore.getState();
+  return me ? work(me.id) : undefined;
+}
 
 /** Others see the profile alone; the person's own settings stay as they are. */
 function onMeUpdated(profile: PublicUser) {

@@ -1,0 +1,150 @@
+import {
+  getCameraPermissionsAsync,
+  type ImagePickerAsset,
+  type ImagePickerOptions,
+  launchCameraAsync,
+  launchImageLibraryAsync,
+  requestCameraPermissionsAsync,
+} from "expo-image-picker";
+import { t } from "../foundation/i18n";
+import type { PickedMedia } from "../media-pipeline/pickedMedia";
+import { type PreparedImage, prepareImage, STANDARD_IMAGE_EDGE } from "../media-pipeline/prepareImage";
+import { dropTemp } from "../media-pipeline/staging";
+import { LIMITS } from "../model/limits";
+import { appSettings } from "../platform/appSettings";
+import { pictureScaler } from "../platform/pictureScaler";
+import { videoTools } from "../platform/videoTools";
+import { ask } from "../ui/ask";
+import { askIfNeeded } from "../ui/prompts";
+import { whenSheetsSettled } from "../ui/sheets";
+
+interface PickOptions {
+  /** Also keeps photos as they were picked, for sending them in HD. */
+  keepOriginals?: boolean;
+}
+
+const LONGEST_VIDEO_S = 180;
+const AS_TAKEN: ImagePickerOptions = { quality: 1, exif: false };
+const ANY_MEDIA: ImagePickerOptions = {
+  ...AS_TAKEN,
+  mediaTypes: ["images", "videos"],
+  videoMaxDuration: LONGEST_VIDEO_S,
+};
+
+/** Nothing when the person changes their mind. */
+export async function pickFromLibrary(options?: PickOptions): Promise<PickedMedia[]> {
+  await whenSheetsSettled();
+  const most = LIMITS.MAX_ATTACHMENTS_PER_MESSAGE;
+  const { assets } = await launchImageLibraryAsync({
+    ...ANY_MEDIA,
+    allowsMultipleSelection: true,
+    selectionLimit: most,
+    orderedSelection: true,
+  });
+  // Browsers let people choose as many as they like.
+  return prepareAssets(assets?.slice(0, most) ?? [], options);
+}
+
+export async function captureWithCamera(options?: PickOptions): Promise<PickedMedia[]> {
+  await whenSheetsSettled();
+  if (!(await cameraAllowed())) return [];
+  const { assets } = await launchCameraAsync(ANY_MEDIA);
+  return prepareAssets(assets ?? [], options);
+}
+
+/** One photo by itself: for a moment, a receipt or a sticker. */
+export async function pickMomentPhoto(source: "camera" | "library"): Promise<PickedMedia | null> {
+  await whenSheetsSettled();
+  if (source === "camera" && !(await cameraAllowed())) return null;
+  const launch = source === "camera" ? launchCameraAsync : launchImageLibraryAsync;
+  const { assets } = await launch({ ...AS_TAKEN, mediaTypes: ["images"] });
+  return assets?.[0] ? preparePicked(assets[0], {}) : null;
+}
+
+const AVATAR_EDGE = 512;
+const COVER_WIDTH = 1600;
+
+/** A square photo of the person's choice, for a profile or a group. Null when they choose none. */
+export function pickAvatar(): Promise<PreparedImage | null> {
+  return pickCut([1, 1], AVATAR_EDGE);
+}
+
+/** A wide one, for the head of a profile. */
+export function pickCover(): Promise<PreparedImage | null> {
+  return pickCut([16, 9], COVER_WIDTH);
+}
+
+async function pickCut(aspect: [number, number], width: number): Promise<PreparedImage | null> {
+  await whenSheetsSettled();
+  const { assets } = await launchImageLibraryAsync({
+    ...AS_TAKEN,
+    mediaTypes: ["images"],
+    allowsEditing: true,
+    aspect,
+  });
+  const picked = assets?.[0];
+  if (!picked) return null;
+  // Browsers have no step for cutting it to shape.
+  const photo = await pictureScaler.toShape(picked.uri, width, Math.round((width * aspect[1]) / aspect[0]));
+  dropTemp(picked.uri);
+  return { kind: "image", mime: "image/jpeg", ...photo };
+}
+
+/** One after the other: each decoded photo takes tens of megabytes. */
+export async function prepareAssets(
+  assets: readonly ImagePickerAsset[],
+  options: PickOptions = {},
+): Promise<PickedMedia[]> {
+  const prepared: PickedMedia[] = [];
+  for (const asset of assets) {
+    prepared.push(asset.type === "video" ? await prepareVideo(asset) : await preparePicked(asset, options));
+  }
+  return prepared;
+}
+
+async function prepareVideo({ uri, mimeType, width, height, duration }: ImagePickerAsset) {
+  return {
+    ...(await withThumbnail(uri, duration ?? null)),
+    mime: mimeType ?? "video/mp4",
+    width: width || null,
+    height: height || null,
+  };
+}
+
+/** Without a picture where none can be made of it. */
+export async function withThumbnail(uri: string, knownMs: number | null) {
+  const thumb = await videoTools.thumbnail(uri).catch(() => null);
+  return {
+    kind: "video",
+    uri,
+    durationMs: knownMs ?? thumb?.durationMs ?? null,
+    thumbUri: thumb?.uri ?? null,
+    thumbWidth: thumb?.width ?? null,
+    thumbHeight: thumb?.height ?? null,
+  } as const;
+}
+
+async function preparePicked({ uri, width, height }: ImagePickerAsset, { keepOriginals }: PickOptions) {
+  const photo = await prepareImage(uri);
+  if (keepOriginals && Math.max(width, height) > STANDARD_IMAGE_EDGE) {
+    return { ...photo, original: { uri, width, height } };
+  }
+  dropTemp(uri);
+  return photo;
+}
+
+async function cameraAllowed(): Promise<boolean> {
+  const { granted } = await askIfNeeded(getCameraPermissionsAsync, requestCameraPermissionsAsync);
+  if (granted) return true;
+  const { open } = appSettings;
+  const answer = await ask({
+    title: t("Camera needed"),
+    message: t("Allow camera access for Tolvex to take a photo."),
+    buttons: [
+      { key: "later", label: t("Not now"), style: "cancel" },
+      ...(open ? [{ key: "open", label: t("Open Settings") }] : []),
+    ],
+  });
+  if (answer === "open") open?.();
+  return false;
+}

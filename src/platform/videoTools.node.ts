@@ -1,0 +1,7 @@
+import type { VideoTools } from "./fileContracts";
+
+export const videoTools: VideoTools = { thumbnail: refuse, compress: refuse, canTrim: false, trim: refuse };
+
+async function refuse(): Promise<never> {
+  throw new Error("Nothing reads videos here");
+}
