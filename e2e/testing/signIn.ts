@@ -28,6 +28,14 @@ export async function signInAgain(page: Page, address: string, username: string,
   await press(page, "Start chatting");
 }
 
+/** With the password alone, in place of the keys that the account has. */
+export async function startOver(page: Page, address: string, username: string) {
+  await logIn(page, address, username);
+  await press(page, "I don't have my recovery phrase");
+  await press(page, "Start over");
+  await createKeys(page);
+}
+
 async function logIn(page: Page, address: string, username: string) {
   await page.goto(`${address}/login`);
   await page.getByLabel("Username").fill(username);

@@ -6,8 +6,8 @@ import { ApiError, getApiToken, setApiToken } from "../foundation/api";
 import { api } from "../foundation/endpoints";
 import type { AuthResponse, Me } from "../model/account";
 import { secureStore } from "../platform/secureStore";
-import { accountServices, setAccountServices } from "./accounts/accountServices";
-import { claimLocalData, mustWipe } from "./accounts/localData";
+import { claimLocalData, mustWipe } from "./accounts/dataOwner";
+import { runningServices, setRunningServices } from "./accounts/runningServices";
 import { useAuthStore } from "./authStore";
 
 const ana = answerFor("ana");
@@ -141,7 +141,7 @@ describe("an answer that comes too late", () => {
 describe("signing out", () => {
   test("stops the shares started here with the old token, and waits 8 seconds at most", async () => {
     await useAuthStore.getState().hydrate();
-    setAccountServices({ ...accountServices(), sharesHere: () => [{ conversationId: "chat" }] });
+    setRunningServices({ ...runningServices(), sharesHere: () => [{ conversationId: "chat" }] });
     const stop = vi.spyOn(api.conversations, "stopLiveLocation").mockRejectedValue(refused);
     const logout = vi.spyOn(api.auth, "logout").mockReturnValue(new Promise(() => {}));
 
@@ -161,7 +161,7 @@ describe("signing out", () => {
   test("first saves the message keys that only this phone has", async () => {
     await useAuthStore.getState().hydrate();
     const steps: string[] = [];
-    setAccountServices({
+    setRunningServices({
       async backUpKeys() {
         await Promise.resolve();
         steps.push("keys saved");

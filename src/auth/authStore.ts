@@ -4,12 +4,13 @@ import { activeSlot } from "../foundation/accountSlots";
 import { ApiError, setApiToken } from "../foundation/api";
 import { api } from "../foundation/endpoints";
 import { msg } from "../foundation/i18n";
+import { inOrder } from "../foundation/inOrder";
 import { ourAnswer } from "../foundation/ourAnswer";
 import { loadApiUrl } from "../foundation/serverAddress";
 import { within } from "../foundation/within";
 import type { AuthResponse, LoginRequest, Me, RegisterRequest } from "../model/account";
-import { accountServices } from "./accounts/accountServices";
-import { stopLiveShares } from "./accounts/liveShares";
+import { runningServices } from "./accounts/runningServices";
+import { stopLiveShares } from "./accounts/stopLiveShares";
 import { getDeviceInfo } from "./deviceInfo";
 import { answerPasskeyChallenge } from "./passkeys/passkeys";
 import { deleteSignIn, readSignIn, storeSignIn, storeUser } from "./storedSignIn";
@@ -26,7 +27,7 @@ export interface AuthState {
   /** Signed out only because the stored sign-in could not be read; the next start may read it. See `mustWipe`. */
   keepsData: boolean;
 
-  /** At each start, once. Never fails. */
+  /** At each start, and again when the person wants another try at a sign-in that could not be read. Never fails. */
   hydrate(): Promise<void>;
   register(fields: Omit<RegisterRequest, "device">): Promise<void>;
   login(fields: Omit<LoginRequest, "device">): Promise<void>;
@@ -46,6 +47,9 @@ export interface AuthState {
 
 /** A service that does not answer holds a sign-out back no longer than this. */
 const LEAVE_MS = 8000;
+
+/** So that what is stored and what the app shows never belong to two people. */
+const inTurn = inOrder();
 
 const SIGNED_OUT = { status: "signedOut", token: null, deviceId: null, me: null, keepsData: false } as const;
 
@@ -167,15 +171,6 @@ function signedIn({ token, deviceId, user }: AuthResponse) {
 /** With the old token throughout: by the time of the last request the app may have none, or another one. */
 async function leave(token: string, deviceId: string | null, me: Me | null) {
   const shares = me && stopLiveShares(me.id, deviceId, token);
-  await Promise.allSettled([accountServices().backUpKeys(), shares]);
+  await Promise.allSettled([runningServices().backUpKeys(), shares]);
   await api.auth.logout(token);
-}
-
-let lastChange: Promise<unknown> = Promise.resolve();
-
-/** One after the other, so that what is stored and what the app shows never belong to two people. */
-function inTurn(change: () => Promise<void>): Promise<void> {
-  const turn = lastChange.then(change);
-  lastChange = turn.catch(() => {});
-  return turn;
 }

@@ -1,10 +1,11 @@
 import { accountInUse } from "../foundation/accountInUse";
 import { api } from "../foundation/endpoints";
+import { inOrder } from "../foundation/inOrder";
 import { ourAnswer } from "../foundation/ourAnswer";
 import type { UpdateMeRequest } from "../model/account";
 import { useAuthStore } from "./authStore";
 
-let lastChange: Promise<unknown> = Promise.resolve();
+const inTurn = inOrder();
 
 /**
  * Changes the user's own record at the service and here. One change after the other: each answer holds the whole
@@ -12,11 +13,9 @@ let lastChange: Promise<unknown> = Promise.resolve();
  */
 export function updateMe(changes: UpdateMeRequest): Promise<void> {
   const account = accountInUse();
-  const change = lastChange.then(async () => {
+  return inTurn(async () => {
     if (!account.isCurrent()) return;
     const me = ourAnswer(await api.me.update(changes), "id");
     if (account.isCurrent()) useAuthStore.getState().setMe(me);
   });
-  lastChange = change.catch(() => {});
-  return change;
 }

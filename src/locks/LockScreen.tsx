@@ -8,7 +8,8 @@ import { Layer } from "../ui/layers";
 import { PressableScale } from "../ui/PressableScale";
 import { ThemedText } from "../ui/Text";
 import { Fonts, Radius, Spacing, useTheme } from "../ui/theme";
-import { unlockWithDevice, useAppLock, useLockStore } from "./appLock";
+import { unlockWithDevice, useAppLock } from "./appLock";
+import { useLockStore } from "./lockStore";
 
 /** Mounted while somebody is signed in. */
 export function AppLock() {

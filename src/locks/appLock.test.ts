@@ -2,7 +2,9 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { usePrefsStore } from "../foundation/prefs";
 import { setAppPhase } from "../platform/appState.node";
 import { deviceLock } from "../platform/deviceLock";
-import { confirmOwner, formatLockDelay, startAppLock, unlockWithDevice, useLockStore } from "./appLock";
+import { formatLockDelay, startAppLock, unlockWithDevice } from "./appLock";
+import { confirmOwner } from "./confirmOwner";
+import { useLockStore } from "./lockStore";
 
 const MINUTES = 60_000;
 
@@ -110,6 +112,35 @@ test("the prompt that sends the app away does not lock it again", async () => {
   setAppPhase("active");
   expect(state()).toBe("open");
   expect(prompts).toHaveLength(1);
+});
+
+/** Whoever presses Home while the phone asks for its owner ends the question with it. */
+test.each([
+  ["the person who leaves during a question", 8 * 60 * MINUTES, "locked"],
+  ["a question on a page of its own, refused", 0, "open"],
+])("%s", async (_name, absence, expected) => {
+  await startOpen({ lockAfterSeconds: 0 });
+  void confirmOwner("Open your locked chats");
+  await vi.advanceTimersByTimeAsync(0);
+  setAppPhase("background");
+  await vi.advanceTimersByTimeAsync(3000);
+  expect(state()).toBe("open");
+  await prompts.pop()!.answer(false);
+  expect(state()).toBe("covered");
+  await vi.advanceTimersByTimeAsync(absence);
+  setAppPhase("active");
+  expect(state()).toBe(expected);
+});
+
+test("a question left open for hours guards nothing by being refused", async () => {
+  await startOpen();
+  void confirmOwner("Open your locked chats");
+  await vi.advanceTimersByTimeAsync(0);
+  setAppPhase("background");
+  await vi.advanceTimersByTimeAsync(8 * 60 * MINUTES);
+  await prompts.pop()!.answer(false);
+  setAppPhase("active");
+  expect(state()).toBe("locked");
 });
 
 test("the preference counts at the next return when turned on, at once when turned off", async () => {

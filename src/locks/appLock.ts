@@ -1,39 +1,13 @@
 import { useLayoutEffect } from "react";
-import { create } from "zustand";
 import { t, tn } from "../foundation/i18n";
 import { usePrefsStore } from "../foundation/prefs";
-import { appState } from "../platform/appState";
-import type { AppPhase } from "../platform/contracts";
-import { deviceLock } from "../platform/deviceLock";
+import { watchAbsence } from "./absence";
 import { holdScreenCapture } from "./capture";
+import { confirmOwner } from "./confirmOwner";
+import { useLockStore } from "./lockStore";
 
 /** In seconds. */
 export const LOCK_DELAYS = [0, 60, 300, 900, 3600];
-
-interface LockStore {
-  /** Only `unlock` ends it. */
-  locked: boolean;
-  /** Nothing of the app can be seen. Always true while it is locked. */
-  covered: boolean;
-  /** The phone asks for its owner. Of what it tells the app meanwhile, nothing counts as leaving. */
-  authenticating: boolean;
-  lock(): void;
-  unlock(): void;
-  cover(): void;
-  uncover(): void;
-  setAuthenticating(authenticating: boolean): void;
-}
-
-export const useLockStore = create<LockStore>()((set) => ({
-  locked: false,
-  covered: false,
-  authenticating: false,
-  lock: () => set({ locked: true, covered: true }),
-  unlock: () => set({ locked: false, covered: false }),
-  cover: () => set({ covered: true }),
-  uncover: () => set(({ locked }) => ({ covered: locked })),
-  setAuthenticating: (authenticating) => set({ authenticating }),
-}));
 
 export function formatLockDelay(seconds: number): string {
   if (seconds <= 0) return t("Immediately");
@@ -44,7 +18,7 @@ export function formatLockDelay(seconds: number): string {
 interface Return {
   enabled: boolean;
   lockAfterSeconds: number;
-  /** In ms, like `now`. Null when the app was never in the background. */
+  /** In ms, like `now`. Null when the person has not been away. */
   backgroundedAt: number | null;
   now: number;
 }
@@ -59,23 +33,6 @@ export async function unlockWithDevice(): Promise<boolean> {
   return isOwner;
 }
 
-/**
- * Asks the phone for its owner before a delicate step. A phone without a lock of its own lets everybody pass.
- * While it asks already, everybody else is refused.
- */
-export async function confirmOwner(prompt: string): Promise<boolean> {
-  const { authenticating, setAuthenticating } = useLockStore.getState();
-  if (authenticating) return false;
-  setAuthenticating(true);
-  try {
-    return !(await deviceLock.isSetUp()) || (await deviceLock.authenticate(prompt, t("Cancel")));
-  } catch {
-    return false;
-  } finally {
-    setAuthenticating(false);
-  }
-}
-
 /** Before the first paint: what is behind the lock must not flash up. */
 export function useAppLock() {
   useLayoutEffect(startAppLock, []);
@@ -84,7 +41,6 @@ export function useAppLock() {
 /** Locks at once when the person wants a lock, and from then on as they leave and return. Answers how to stop. */
 export function startAppLock(): () => void {
   const { lock, unlock, cover, uncover } = useLockStore.getState();
-  let backgroundedAt: number | null = null;
   let allowCapture: (() => void) | null = null;
 
   const lockAndAsk = () => {
@@ -92,31 +48,23 @@ export function startAppLock(): () => void {
     void unlockWithDevice();
   };
 
-  const follow = (phase: AppPhase) => {
-    if (phase === "active") {
-      allowCapture?.();
-      allowCapture = null;
-    }
-    const { appLock: enabled, lockAfterSeconds } = usePrefsStore.getState();
-    if (!enabled || useLockStore.getState().authenticating) return;
-
-    if (phase !== "active") {
-      cover();
-      if (phase === "inactive") return;
-      backgroundedAt = Date.now();
-      // Android draws nothing more from here on, so its picture for the recent apps may still lack the cover.
-      allowCapture ??= holdScreenCapture();
-      return;
-    }
-    const isDue = shouldLock({ enabled, lockAfterSeconds, backgroundedAt, now: Date.now() });
-    backgroundedAt = null;
-    if (isDue) lockAndAsk();
-    else uncover();
-  };
-
   if (usePrefsStore.getState().appLock) lockAndAsk();
   else unlock();
-  const stopFollowing = appState.onChange(follow);
+  const stopFollowing = watchAbsence({
+    onHidden(phase) {
+      if (!usePrefsStore.getState().appLock) return;
+      cover();
+      // Android draws nothing more from here on, so its picture for the recent apps may still lack the cover.
+      if (phase === "background") allowCapture ??= holdScreenCapture();
+    },
+    onBack(backgroundedAt) {
+      allowCapture?.();
+      allowCapture = null;
+      const { appLock: enabled, lockAfterSeconds } = usePrefsStore.getState();
+      if (shouldLock({ enabled, lockAfterSeconds, backgroundedAt, now: Date.now() })) lockAndAsk();
+      else uncover();
+    },
+  });
   // Turned on, it first counts when the person comes back; turned off, at once.
   const stopWatching = usePrefsStore.subscribe(({ appLock }, before) => {
     if (before.appLock && !appLock) unlock();

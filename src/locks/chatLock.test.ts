@@ -57,6 +57,20 @@ test("opens to the owner alone, and the prompt itself does not close it", async 
   expect([await setChatLocked("a", true), isOpen(), lockedChats()]).toEqual([false, true, []]);
 });
 
+test("closes for whoever left while the phone asked for its owner", async () => {
+  await setChatLocked("a", true);
+  vi.useFakeTimers();
+  vi.spyOn(deviceLock, "authenticate").mockImplementation(async () => {
+    setAppPhase("background");
+    return false;
+  });
+  await setChatLocked("b", true);
+  await vi.advanceTimersByTimeAsync(5000);
+  setAppPhase("active");
+  vi.useRealTimers();
+  expect(isOpen()).toBe(false);
+});
+
 test("a phone without a lock says why a chat can't be locked", async () => {
   vi.spyOn(deviceLock, "isSetUp").mockResolvedValue(false);
   const result = setChatLocked("a", true);

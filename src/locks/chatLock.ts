@@ -6,7 +6,9 @@ import { usePrefsStore } from "../foundation/prefs";
 import { appState } from "../platform/appState";
 import { deviceLock } from "../platform/deviceLock";
 import { tell } from "../ui/ask";
-import { confirmOwner, useLockStore } from "./appLock";
+import { watchAbsence } from "./absence";
+import { confirmOwner } from "./confirmOwner";
+import { useLockStore } from "./lockStore";
 
 interface ChatLockStore {
   /** All locked chats open together, until the person leaves the app. */
@@ -62,12 +64,16 @@ export function useHiddenChats(): ReadonlySet<string> {
 
 /** Closes the locked chats when the person leaves the app. Answers how to stop. */
 export function watchChatLock(): () => void {
-  return appState.onChange((phase) => {
-    // The phone's question for its owner can send the app to the background, too.
-    if (phase === "background" && !useLockStore.getState().authenticating) {
-      useChatLockStore.getState().setOpen(false);
-    }
+  const close = () => useChatLockStore.getState().setOpen(false);
+  const stopFollowing = appState.onChange((phase) => {
+    if (phase === "background" && !useLockStore.getState().authenticating) close();
   });
+  // Also when they left while the phone asked for its owner.
+  const stopWatching = watchAbsence({ onHidden() {}, onBack: (since) => since !== null && close() });
+  return () => {
+    stopFollowing();
+    stopWatching();
+  };
 }
 
 /** Their notifications come without what was written. A list that gets lost goes along with the next one. */

@@ -11,15 +11,16 @@ import { GOES_ON, SENDS } from "../ui/FormParts";
 import { TextField } from "../ui/TextField";
 import { Spacing } from "../ui/theme";
 import { toast } from "../ui/toast";
+import { useAttempt } from "../ui/useAttempt";
 
 export function PasswordForm({ onClose }: { onClose: () => void }) {
   const [current, setCurrent] = useState("");
   const [next, setNext] = useState("");
-  const [isSaving, setSaving] = useState(false);
+  const { running, attempt } = useAttempt<"save">();
   const nextField = useRef<ComponentRef<typeof TextInput>>(null);
 
   const save = async () => {
-    if (!current || !next || isSaving) return;
+    if (!current || !next) return;
     if (next.length < LIMITS.MIN_PASSWORD_CHARS) {
       const { MIN_PASSWORD_CHARS } = LIMITS;
       void tell(
@@ -28,16 +29,15 @@ export function PasswordForm({ onClose }: { onClose: () => void }) {
       );
       return;
     }
-    setSaving(true);
-    try {
-      await api.me.changePassword({ currentPassword: current, newPassword: next });
-      onClose();
-      toast(t("Password updated · other devices signed out"), "success");
-    } catch (error) {
-      void tell(t("Could not change password"), errorMessage(error));
-    } finally {
-      setSaving(false);
-    }
+    await attempt("save", async () => {
+      try {
+        await api.me.changePassword({ currentPassword: current, newPassword: next });
+        onClose();
+        toast(t("Password updated · other devices signed out"), "success");
+      } catch (error) {
+        void tell(t("Could not change password"), errorMessage(error));
+      }
+    });
   };
 
   return (
@@ -72,7 +72,7 @@ export function PasswordForm({ onClose }: { onClose: () => void }) {
         <Button title={t("Cancel")} variant="ghost" onPress={onClose} style={styles.button} />
         <Button
           title={t("Update password")}
-          loading={isSaving}
+          loading={running !== null}
           disabled={!current || !next}
           onPress={save}
           style={styles.button}

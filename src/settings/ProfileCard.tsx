@@ -9,6 +9,7 @@ import { Button } from "../ui/Button";
 import { Card } from "../ui/controls/Card";
 import { ThemedText } from "../ui/Text";
 import { Spacing, useTheme } from "../ui/theme";
+import { ChangePhotoButton } from "./ChangePhotoButton";
 import { StatusPill } from "./StatusPill";
 
 export function ProfileCard() {
@@ -37,14 +38,17 @@ export function ProfileCard() {
         <ThemedText secondary>@{me?.username}</ThemedText>
       </View>
       <StatusPill />
-      {isBuilt("profile/edit") && (
-        <Button
-          title={t("Edit profile")}
-          variant="ghost"
-          icon="id-card-outline"
-          onPress={() => router.push("/profile/edit")}
-        />
-      )}
+      <View style={styles.buttons}>
+        <ChangePhotoButton />
+        {isBuilt("profile/edit") && (
+          <Button
+            title={t("Edit profile")}
+            variant="ghost"
+            icon="id-card-outline"
+            onPress={() => router.push("/profile/edit")}
+          />
+        )}
+      </View>
     </Card>
   );
 }
@@ -57,5 +61,6 @@ const styles = StyleSheet.create({
   banner: { alignSelf: "stretch", height: 72 },
   ring: { borderRadius: AVATAR, marginTop: -(AVATAR / 2 + RING + Spacing.two), padding: RING },
   names: { alignItems: "center", paddingHorizontal: Spacing.three },
+  buttons: { flexDirection: "row", flexWrap: "wrap", justifyContent: "center" },
   centered: { textAlign: "center" },
 });

@@ -8,10 +8,10 @@ import { Section } from "../ui/controls/Section";
 import { Screen } from "../ui/Screen";
 import { ThemedText } from "../ui/Text";
 import { AccountSection } from "./AccountSection";
+import { confirmLogout } from "./confirmLogout";
 import { DisplayNameField } from "./DisplayNameField";
 import { InviteCard } from "./InviteCard";
 import { ProfileCard } from "./ProfileCard";
-import { confirmLogout } from "./signOut";
 
 export function SettingsScreen() {
   const { name, appVersion } = getDeviceInfo();

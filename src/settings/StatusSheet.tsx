@@ -17,6 +17,7 @@ import { ThemedText } from "../ui/Text";
 import { TextField } from "../ui/TextField";
 import { Fonts, Radius, Spacing, useTheme } from "../ui/theme";
 import { toast } from "../ui/toast";
+import { useAttempt } from "../ui/useAttempt";
 
 interface StatusSheetProps {
   visible: boolean;
@@ -55,24 +56,21 @@ interface StatusFormProps {
 function StatusForm({ status, duration, onDuration, onSaved }: StatusFormProps) {
   const [emoji, setEmoji] = useState(status?.emoji ?? "");
   const [text, setText] = useState(status?.text ?? "");
-  const [isBusy, setBusy] = useState(false);
+  const { running, attempt } = useAttempt<"save">();
+  const isBusy = running !== null;
 
-  const save = async (next: Pick<UserStatus, "emoji" | "text"> | null) => {
-    setBusy(true);
-    const endsAt = statusExpiry(duration);
-    const expiresAt = endsAt === null ? null : new Date(endsAt).toISOString();
-    try {
-      await updateMe({
-        status: next && { ...next, expiresAt },
-      });
-      toast(next ? t("Status set") : t("Status cleared"), "success");
-      onSaved();
-    } catch (error) {
-      void tell(t("Could not save the status"), errorMessage(error));
-    } finally {
-      setBusy(false);
-    }
-  };
+  const save = (next: Pick<UserStatus, "emoji" | "text"> | null) =>
+    attempt("save", async () => {
+      const endsAt = statusExpiry(duration);
+      const expiresAt = endsAt === null ? null : new Date(endsAt).toISOString();
+      try {
+        await updateMe({ status: next && { ...next, expiresAt } });
+        toast(next ? t("Status set") : t("Status cleared"), "success");
+        onSaved();
+      } catch (error) {
+        void tell(t("Could not save the status"), errorMessage(error));
+      }
+    });
   const given = { emoji: emoji.trim() || null, text: text.trim() };
   return (
     <>

@@ -1,6 +1,9 @@
 import { useEffect } from "react";
 import { StyleSheet } from "react-native";
+import { useAuthStore } from "../auth/authStore";
 import { ChatsList } from "../chats/list/ChatsList";
+import { listConversations } from "../db/conversationQueries";
+import { useDbQuery } from "../db/liveQuery";
 import { t } from "../foundation/i18n";
 import { ILLUSTRATIONS } from "../ui/art";
 import { EmptyState } from "../ui/EmptyState";
@@ -11,7 +14,18 @@ import { noteChatsDrawn } from "./chatsFirst";
 /** On wide windows the chats have their own column, and this place waits for one of them. */
 export function ChatsScreen() {
   useEffect(noteChatsDrawn, []);
-  if (!useDesktop()) return <ChatsList />;
+  return useDesktop() ? <NoChatOpen /> : <ChatsList />;
+}
+
+function NoChatOpen() {
+  const meId = useAuthStore(({ me }) => me?.id ?? "");
+  const hasChats = useDbQuery(
+    (db) => listConversations(db, meId, "all", 1).length > 0,
+    [meId],
+    ["conversations", "messages"],
+  );
+  // Their column has the invitation to a first one.
+  if (!hasChats) return <ThemedView style={styles.center} />;
   return (
     <ThemedView style={styles.center}>
       <EmptyState

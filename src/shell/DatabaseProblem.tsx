@@ -1,4 +1,5 @@
 import { resetDatabase, retryDatabase } from "../db/connection";
+import { DatabaseError } from "../db/DatabaseError";
 import { t } from "../foundation/i18n";
 import { AskHost } from "../ui/AskHost";
 import { confirm } from "../ui/ask";
@@ -13,6 +14,8 @@ interface DatabaseProblemProps {
 
 /** Without its database the app can show nothing else. */
 export function DatabaseProblem({ problem, onTried }: DatabaseProblemProps) {
+  const failure = problem instanceof DatabaseError ? problem.failure : "other";
+
   async function reset() {
     const isSure = await confirm({
       title: t("Reset local data?"),
@@ -27,9 +30,15 @@ export function DatabaseProblem({ problem, onTried }: DatabaseProblemProps) {
 
   return (
     <>
-      <ProblemPage title={t("Local database problem")} problem={problem}>
+      <ProblemPage
+        title={t("Local database problem")}
+        reason={failure === "full" ? t("Your phone's storage is full") : problem.message}
+      >
         <Button title={t("Try again")} onPress={() => onTried(retryDatabase())} />
-        <Button title={t("Reset local data")} variant="secondary" onPress={reset} />
+        {/* It costs what was not sent yet, so it is offered only where it helps. */}
+        {failure === "damaged" && (
+          <Button title={t("Reset local data")} variant="secondary" onPress={reset} />
+        )}
       </ProblemPage>
       <AskHost />
     </>

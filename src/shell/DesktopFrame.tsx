@@ -1,5 +1,6 @@
 import { lazy, type ReactNode, Suspense } from "react";
 import { StyleSheet, View } from "react-native";
+import { useWaysToChats } from "../chats/goToChat";
 import { useLanguageStore } from "../foundation/language";
 import { useDesktop } from "../ui/useDesktop";
 
@@ -14,6 +15,7 @@ interface DesktopFrameProps {
 /** On wide windows the chats stay in sight beside the open screen. */
 export function DesktopFrame({ signedIn, children }: DesktopFrameProps) {
   const isFramed = useDesktop() && signedIn;
+  useWaysToChats(isFramed);
   const epoch = useLanguageStore((language) => language.epoch);
   // The screens keep their place in the tree, or resizing the window would start them anew.
   return (

@@ -1,26 +1,30 @@
 import type { ReactNode } from "react";
-import { StyleSheet } from "react-native";
+import { ScrollView, StyleSheet } from "react-native";
+import { useSafeAreaInsets } from "react-native-safe-area-context";
 import { ThemedText, ThemedView } from "../ui/Text";
 import { Spacing } from "../ui/theme";
 
 interface ProblemPageProps {
   title: string;
-  problem: Error;
+  reason: string;
   /** The ways out. */
   children: ReactNode;
 }
 
 /** In place of the whole app. */
-export function ProblemPage({ title, problem, children }: ProblemPageProps) {
+export function ProblemPage({ title, reason, children }: ProblemPageProps) {
+  const { top, bottom } = useSafeAreaInsets();
   return (
-    <ThemedView style={styles.page}>
-      <ThemedText type="heading" accessibilityRole="header">
-        {title}
-      </ThemedText>
-      <ThemedText secondary style={styles.message}>
-        {problem.message}
-      </ThemedText>
-      {children}
+    <ThemedView style={{ flex: 1, paddingBottom: bottom, paddingTop: top }}>
+      <ScrollView contentContainerStyle={styles.page}>
+        <ThemedText type="heading" accessibilityRole="header" style={styles.words}>
+          {title}
+        </ThemedText>
+        <ThemedText secondary style={styles.words}>
+          {reason}
+        </ThemedText>
+        {children}
+      </ScrollView>
     </ThemedView>
   );
 }
@@ -28,10 +32,10 @@ export function ProblemPage({ title, problem, children }: ProblemPageProps) {
 const styles = StyleSheet.create({
   page: {
     alignItems: "center",
-    flex: 1,
+    flexGrow: 1,
     gap: Spacing.three,
     justifyContent: "center",
     padding: Spacing.four,
   },
-  message: { alignSelf: "stretch", textAlign: "center" }, // addresses in it are longer than a line
+  words: { alignSelf: "stretch", textAlign: "center" }, // addresses in it are longer than a line
 });

@@ -56,7 +56,7 @@ export function RailButton({ icon, label, badge = 0, active, onPress }: RailButt
     >
       <Icon name={icon} size={24} color={active ? theme.accent : theme.textSecondary} />
       {badge > 0 && (
-        <View style={[styles.badge, { backgroundColor: theme.accent }]}>
+        <View style={[styles.badge, { backgroundColor: theme.accent, borderColor: theme.surface }]}>
           <Text style={styles.count}>{badgeText(badge)}</Text>
         </View>
       )}
@@ -76,14 +76,15 @@ const styles = StyleSheet.create({
   button: { alignItems: "center", borderRadius: Radius.md, height: 44, justifyContent: "center", width: 44 },
   badge: {
     alignItems: "center",
-    borderRadius: 9,
-    height: 18,
+    borderRadius: 11,
+    borderWidth: 2,
+    height: 22,
     justifyContent: "center",
-    minWidth: 18,
+    minWidth: 22,
     paddingHorizontal: 4,
     position: "absolute",
-    right: 0,
-    top: 2,
+    right: -2,
+    top: 0,
   },
   count: { color: "#FFFFFF", fontFamily: Fonts.semibold, fontSize: 11 },
 });

@@ -25,6 +25,7 @@ import { bootStage } from "./boot";
 import { DatabaseProblem } from "./DatabaseProblem";
 import { DesktopFrame } from "./DesktopFrame";
 import { navigationTheme } from "./navigationTheme";
+import { useDatabaseFailures } from "./useDatabaseFailures";
 import { type SignedInApp, useSignedInApp } from "./useSignedInApp";
 
 const SPLASH_FADE_MS = 320;
@@ -51,6 +52,7 @@ export function RootLayout() {
     setBackgroundColorAsync(background).catch(() => {}); // only seen while screens move
   }, [background]);
 
+  useDatabaseFailures(!problem);
   const { account, isReadable } = useSignedInApp(!problem);
   const hasEngineStarted = account !== null || isReadable;
   const stage = bootStage({ isDatabaseOpen: !problem, auth, areFontsReady, hasEngineStarted });

@@ -1,4 +1,4 @@
-import { mustWipe } from "../auth/accounts/localData";
+import { mustWipe } from "../auth/accounts/dataOwner";
 import { useAuthStore } from "../auth/authStore";
 import { isRestoreDue } from "../auth/keys/keyMarkers";
 import { db } from "../db/connection";

@@ -1,5 +1,6 @@
 import { ne } from "drizzle-orm";
 import type { SQLiteTable } from "drizzle-orm/sqlite-core";
+import { shrinkFiles } from "../db/erasing";
 import type { AppDatabase } from "../db/handle";
 import {
   conversationMembers,
@@ -21,6 +22,7 @@ import {
 } from "../db/schema/encryption";
 import { friendLocations, liveShares, moments, planExpenses, planItems, plans } from "../db/schema/places";
 import { kv, mediaCache, outbox, pendingUploads, scheduledMessages } from "../db/schema/queues";
+import { ftsClear } from "../db/search";
 import { LANGUAGE_KEY } from "../foundation/languageKey";
 
 /** What refers to another table's rows goes first. Earlier versions of messages go with them, by a trigger. */
@@ -56,6 +58,7 @@ export function clearLocalData(db: AppDatabase) {
   db.transaction((tx) => {
     for (const table of TABLES) tx.delete(table).run();
     tx.delete(kv).where(ne(kv.key, LANGUAGE_KEY)).run();
-    tx.run("delete from messages_fts");
+    ftsClear(tx);
   });
+  shrinkFiles(db);
 }

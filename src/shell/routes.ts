@@ -78,7 +78,7 @@ export function routeOptions({
     headerShown: title !== undefined,
     title: title ? t(title) : "",
     presentation,
-    animation,
+    ...(animation && { animation }), // without one it is the stack's own, which `undefined` would replace
     gestureEnabled: !isHeld,
   };
 }

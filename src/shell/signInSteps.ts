@@ -1,4 +1,4 @@
-import { checkKeys } from "../auth/keys/keyCheck";
+import { watchKeys } from "../auth/keys/watchKeys";
 import { sendCrashReports } from "../foundation/crashReports";
 import { appState } from "../platform/appState";
 import { startEngine, stopEngine } from "../sync/connection";
@@ -6,13 +6,14 @@ import { startEngine, stopEngine } from "../sync/connection";
 /** Everything that works for the signed-in account. Answers how to end it. */
 export function startAccount(account: { token: string; meId: string }): () => void {
   startEngine(account);
-  checkKeys().catch(() => {}); // the key gate then offers another try
+  const stopKeys = watchKeys();
   void sendCrashReports();
   const stopWatching = appState.onChange((phase) => {
     if (phase === "active") void sendCrashReports();
   });
   return () => {
     stopWatching();
+    stopKeys();
     stopEngine();
   };
 }

@@ -4,6 +4,7 @@ import { forgetCrashReports } from "../foundation/crashReports";
 import { usePrefsStore } from "../foundation/prefs";
 import { clearOpened } from "../media-pipeline/sealedMedia";
 import { clearDeviceFiles } from "../media-pipeline/staging";
+import { pictureCache } from "../platform/pictureCache";
 import { stopEngine } from "../sync/connection";
 import { useDraftStore } from "../sync/drafts";
 import { usePresenceStore } from "../sync/presence";
@@ -22,6 +23,9 @@ export const SIGN_OUT_STEPS = {
   },
   clearOpened,
   clearDeviceFiles,
+  clearPictures: () => {
+    pictureCache.clear().catch(() => {}); // the next start without an account tries again
+  },
 };
 
 /**

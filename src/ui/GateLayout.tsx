@@ -1,5 +1,5 @@
 import type { ReactNode } from "react";
-import { ScrollView, StyleSheet, View } from "react-native";
+import { ScrollView, StyleSheet, useWindowDimensions, View } from "react-native";
 import Animated, { FadeInDown } from "react-native-reanimated";
 import { useSafeAreaInsets } from "react-native-safe-area-context";
 import { GateMark } from "./GateMark";
@@ -13,13 +13,18 @@ interface GateLayoutProps {
   title: string;
   subtitle?: string;
   children?: ReactNode;
-  /** Buttons that stay in sight while the rest scrolls. */
+  /** Buttons that stay in sight while the rest scrolls, where the window has the room for that. */
   footer?: ReactNode;
 }
+
+/** Lower than this, the buttons would leave hardly a line of the rest. */
+const SHORT_WINDOW = 600;
 
 /** A whole page that stands between the person and the app until something is done. */
 export function GateLayout({ icon, title, subtitle, children, footer }: GateLayoutProps) {
   const insets = useSafeAreaInsets();
+  const isShort = useWindowDimensions().height < SHORT_WINDOW;
+  const bottom = insets.bottom + (footer ? Spacing.three : 0);
   return (
     <View style={styles.page}>
       <ScrollView
@@ -29,7 +34,10 @@ export function GateLayout({ icon, title, subtitle, children, footer }: GateLayo
         contentContainerStyle={[
           styles.column,
           styles.content,
-          { paddingTop: insets.top + Spacing.five, paddingBottom: footer ? Spacing.three : insets.bottom },
+          {
+            paddingTop: insets.top + Spacing.five,
+            paddingBottom: footer && !isShort ? Spacing.three : bottom,
+          },
         ]}
       >
         <Animated.View entering={FadeInDown.duration(280)} style={styles.head}>
@@ -44,11 +52,10 @@ export function GateLayout({ icon, title, subtitle, children, footer }: GateLayo
           ) : null}
         </Animated.View>
         {children}
+        {isShort && footer ? <View style={styles.footer}>{footer}</View> : null}
       </ScrollView>
-      {footer ? (
-        <View style={[styles.column, styles.footer, { paddingBottom: insets.bottom + Spacing.three }]}>
-          {footer}
-        </View>
+      {!isShort && footer ? (
+        <View style={[styles.column, styles.footer, { paddingBottom: bottom }]}>{footer}</View>
       ) : null}
       <KeyboardSpacer />
     </View>

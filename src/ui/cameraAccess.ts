@@ -1,6 +1,7 @@
-import { Camera, CameraView } from "expo-camera";
+import { Camera } from "expo-camera";
 import { t } from "../foundation/i18n";
 import { appSettings } from "../platform/appSettings";
+import { hasCamera } from "../platform/hasCamera";
 import { ask, tell } from "./ask";
 
 /** Before a screen shows the camera. `reason` is for whoever refused it earlier, or refuses it now. */
@@ -24,9 +25,4 @@ export async function askForCamera(reason: string): Promise<boolean> {
   });
   if (answer === "open") open?.();
   return false;
-}
-
-/** Only browsers can tell; phones have one. */
-function hasCamera(): Promise<boolean> {
-  return CameraView.isAvailableAsync().catch(() => true);
 }

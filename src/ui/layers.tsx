@@ -90,6 +90,11 @@ export function BehindLayers({ children }: { children: ReactNode }) {
   );
 }
 
+/** Whether they can't be seen for a layer. */
+export function useAreScreensHidden(): boolean {
+  return useLayers(({ standing }) => standing.some((name) => LAYERS[name].height > 0));
+}
+
 let WindowLayers: ComponentType | null = null;
 
 /** Draws the layers that belong into every window. */

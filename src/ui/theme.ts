@@ -3,6 +3,7 @@ import { Easing } from "react-native-reanimated";
 import { create } from "zustand";
 import { usePrefsStore } from "../foundation/prefs";
 import { isAccentName } from "../foundation/rules/accentNames";
+import { emojiFont } from "../platform/emojiFont";
 import { ACCENTS } from "./accents";
 import { type Color, Colors, type Scheme, type Theme } from "./colors";
 import { DARK_INK, isWhiteReadableOn } from "./contrast";
@@ -27,14 +28,19 @@ export const AVATAR_GRADIENTS = [
 ] as const;
 
 export const Fonts = {
-  regular: "Inter_400Regular",
-  medium: "Inter_500Medium",
-  semibold: "Inter_600SemiBold",
-  bold: "Inter_700Bold",
-  display: "Unbounded_700Bold",
-  displaySemibold: "Unbounded_600SemiBold",
+  regular: withEmoji("Inter_400Regular"),
+  medium: withEmoji("Inter_500Medium"),
+  semibold: withEmoji("Inter_600SemiBold"),
+  bold: withEmoji("Inter_700Bold"),
+  display: withEmoji("Unbounded_700Bold"),
+  displaySemibold: withEmoji("Unbounded_600SemiBold"),
   mono: "monospace",
+  emoji: emojiFont,
 } as const;
+
+function withEmoji(font: string): string {
+  return emojiFont ? `${font}, ${emojiFont}` : font;
+}
 
 export const Spacing = { half: 2, one: 4, two: 8, three: 16, four: 24, five: 32, six: 64 } as const;
 

@@ -5,7 +5,7 @@ import { Icon } from "../../ui/Icon";
 import { PressableScale } from "../../ui/PressableScale";
 import { ThemedText } from "../../ui/Text";
 import { Radius, Spacing, useTheme } from "../../ui/theme";
-import type { PhoneAccount } from "./accounts";
+import type { PhoneAccount } from "./phoneAccounts";
 
 interface AccountRowProps {
   account: PhoneAccount;

@@ -13,8 +13,8 @@ import { ThemedText } from "../../ui/Text";
 import { Spacing } from "../../ui/theme";
 import { toast } from "../../ui/toast";
 import { AccountRow } from "./AccountRow";
-import { switchAccount } from "./accountSwitch";
-import { addAccount, canAddAccount, type PhoneAccount, phoneAccounts, removeAccount } from "./accounts";
+import { addAccount, canAddAccount, type PhoneAccount, phoneAccounts, removeAccount } from "./phoneAccounts";
+import { switchAccount } from "./switchAccount";
 
 export function AccountsScreen() {
   const { accounts, load } = usePhoneAccounts();

@@ -1,4 +1,8 @@
+import { and, isNull, ne } from "drizzle-orm";
+import { db } from "../../db/connection";
+import { messages } from "../../db/schema/chats";
 import { errorMessage } from "../../foundation/errorMessage";
+import { tn } from "../../foundation/i18n";
 import { tell } from "../../ui/ask";
 import { useAuthStore } from "../authStore";
 
@@ -9,4 +13,17 @@ export async function signOutHere() {
   } catch (error) {
     void tell(errorMessage(error)); // still signed in
   }
+}
+
+/** For the question before it: adds what would go for good, since only this phone has it. */
+export function withUnsent(question: string): string {
+  const isLost = and(ne(messages.status, "sent"), isNull(messages.deletedAt));
+  const unsent = db.select({ id: messages.id }).from(messages).where(isLost).all();
+  if (unsent.length === 0) return question;
+  const warning = tn(
+    unsent.length,
+    "1 message hasn't been sent yet and would be lost.",
+    "{count} messages haven't been sent yet and would be lost.",
+  );
+  return `${warning}\n\n${question}`;
 }

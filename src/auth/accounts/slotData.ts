@@ -4,6 +4,7 @@ import { foldersOf } from "../../media-pipeline/accountFolders";
 import type { Me } from "../../model/account";
 import { deleteDatabaseFiles } from "../../platform/database";
 import { fileStore } from "../../platform/fileStore";
+import { pictureCache } from "../../platform/pictureCache";
 import { parseUser } from "../storedSignIn";
 
 /** Everything that is stored for one account. */
@@ -38,4 +39,5 @@ export function deleteSlotFiles(slot: string) {
       // The others go all the same.
     }
   }
+  pictureCache.clear().catch(() => {}); // one for all accounts; what else was in it comes again
 }

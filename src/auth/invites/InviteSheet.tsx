@@ -47,9 +47,7 @@ function Invites() {
   const now = useNow();
 
   const nameOf = (userId: string) => people.find(({ id }) => id === userId)?.displayName ?? null;
-  const createFromNote = async () => {
-    if (await create(note.trim())) setNote("");
-  };
+  const createFromNote = () => create(note.trim(), () => setNote(""));
 
   return (
     <>

@@ -1,10 +1,11 @@
-import { useEffect, useRef, useState } from "react";
+import { useEffect, useState } from "react";
 import { api } from "../../foundation/endpoints";
 import { errorMessage } from "../../foundation/errorMessage";
 import { t } from "../../foundation/i18n";
 import { ourAnswer } from "../../foundation/ourAnswer";
 import type { InviteView } from "../../model/account";
 import { confirm, tell } from "../../ui/ask";
+import { useAttempt } from "../../ui/useAttempt";
 
 export interface NewInvite {
   id: string;
@@ -16,8 +17,7 @@ export interface NewInvite {
 export function useInvites() {
   const [invites, setInvites] = useState<InviteView[]>([]);
   const [created, setCreated] = useState<NewInvite | null>(null);
-  const [isCreating, setCreating] = useState(false);
-  const isUnderWay = useRef(false);
+  const { running, attempt } = useAttempt<"create">();
 
   useEffect(() => {
     api.invites.list().then(
@@ -26,24 +26,17 @@ export function useInvites() {
     );
   }, []);
 
-  /** Whether it worked. */
-  const create = async (note: string): Promise<boolean> => {
-    if (isUnderWay.current) return false;
-    isUnderWay.current = true;
-    setCreating(true);
-    try {
-      const { code, invite } = ourAnswer(await api.invites.create(note), "code");
-      setCreated({ id: invite.id, code, note: invite.note });
-      setInvites((shown) => [invite, ...shown]);
-      return true;
-    } catch (error) {
-      void tell(t("Could not create an invite"), errorMessage(error));
-      return false;
-    } finally {
-      isUnderWay.current = false;
-      setCreating(false);
-    }
-  };
+  const create = (note: string, onCreated: () => void) =>
+    attempt("create", async () => {
+      try {
+        const { code, invite } = ourAnswer(await api.invites.create(note), "code");
+        setCreated({ id: invite.id, code, note: invite.note });
+        setInvites((shown) => [invite, ...shown]);
+        onCreated();
+      } catch (error) {
+        void tell(t("Could not create an invite"), errorMessage(error));
+      }
+    });
 
   const revoke = async (id: string) => {
     const isSure = await confirm({
@@ -63,5 +56,5 @@ export function useInvites() {
     }
   };
 
-  return { invites, created, isCreating, create, revoke };
+  return { invites, created, isCreating: running !== null, create, revoke };
 }

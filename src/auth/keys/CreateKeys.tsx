@@ -8,6 +8,7 @@ import { Icon } from "../../ui/Icon";
 import { PressableScale } from "../../ui/PressableScale";
 import { ThemedText } from "../../ui/Text";
 import { Radius, Spacing, useTheme } from "../../ui/theme";
+import { useAttempt } from "../../ui/useAttempt";
 import { draftKeys, type KeyDraft, turnOnEncryption } from "./keySetup";
 import { PhraseQuiz, usePhraseQuiz } from "./PhraseQuiz";
 import { failureMessage } from "./restoreMessage";
@@ -121,20 +122,14 @@ interface ConfirmPhraseProps {
 
 function ConfirmPhrase({ draft, onBack, onConfirmed }: ConfirmPhraseProps) {
   const quiz = usePhraseQuiz(draft.words);
-  const [isBusy, setBusy] = useState(false);
-  const [failure, setFailure] = useState<string | null>(null);
+  const { running, error, attempt } = useAttempt<"turnOn">(failureMessage);
+  const isBusy = running !== null;
 
-  const turnOn = async () => {
-    setBusy(true);
-    setFailure(null);
-    try {
+  const turnOn = () =>
+    attempt("turnOn", async () => {
       await turnOnEncryption(draft);
       onConfirmed();
-    } catch (error) {
-      setFailure(failureMessage(error));
-      setBusy(false);
-    }
-  };
+    });
 
   return (
     <GateLayout
@@ -156,7 +151,7 @@ function ConfirmPhrase({ draft, onBack, onConfirmed }: ConfirmPhraseProps) {
       }
     >
       <PhraseQuiz words={draft.words} state={quiz} disabled={isBusy} />
-      {failure && <GateError text={failure} />}
+      {error && <GateError text={error} />}
     </GateLayout>
   );
 }

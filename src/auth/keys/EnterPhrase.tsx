@@ -3,16 +3,19 @@ import { type ComponentRef, type Ref, useRef, useState } from "react";
 import { Keyboard, StyleSheet, TextInput, View } from "react-native";
 import { normalizePhrase, PHRASE_WORDS } from "../../crypto/recovery";
 import { t } from "../../foundation/i18n";
+import { useScreenCaptureBlock } from "../../locks/capture";
 import { confirm } from "../../ui/ask";
 import { Button } from "../../ui/Button";
-import { GateError, GateLayout } from "../../ui/GateLayout";
+import { GateError, GateLayout, GateTip } from "../../ui/GateLayout";
 import { PressableScale } from "../../ui/PressableScale";
 import { ThemedText } from "../../ui/Text";
 import { Fonts, Radius, Spacing, useTheme } from "../../ui/theme";
-import { SignOut } from "../accounts/SignOut";
+import { useAttempt } from "../../ui/useAttempt";
 import { restoreEncryption } from "./keySetup";
 import { completeWord, type PhraseEntry, readPhrase } from "./phraseEntry";
+import { wereKeysOvertaken } from "./publishedKeys";
 import { restoreMessage } from "./restoreMessage";
+import { SignOutButton } from "./SignOutButton";
 
 interface EnterPhraseProps {
   onRestored: () => void;
@@ -23,14 +26,15 @@ interface EnterPhraseProps {
 export function EnterPhrase({ onRestored, onOtherPhone, onStartOver }: EnterPhraseProps) {
   const field = useRef<ComponentRef<typeof TextInput>>(null);
   const [input, setInput] = useState("");
-  const [isBusy, setBusy] = useState(false);
-  const [failure, setFailure] = useState<string | null>(null);
+  const { running, error, attempt, forgetError } = useAttempt<"unlock">(restoreMessage);
+  const isBusy = running !== null;
   const entry = readPhrase(input);
-  const problem = failure ?? entry.hint;
+  const problem = error ?? entry.hint;
+  useScreenCaptureBlock(); // the typed words would also stay in the phone's picture of its recent apps
 
   const change = (text: string) => {
     setInput(text);
-    setFailure(null);
+    forgetError();
   };
   const pick = (word: string) => {
     change(completeWord(input, word));
@@ -40,17 +44,12 @@ export function EnterPhrase({ onRestored, onOtherPhone, onStartOver }: EnterPhra
     const text = normalizePhrase(await getStringAsync().catch(() => ""));
     if (text) change(`${text} `);
   };
-  const unlock = async () => {
+  const unlock = () => {
     Keyboard.dismiss();
-    setBusy(true);
-    setFailure(null);
-    try {
+    return attempt("unlock", async () => {
       await restoreEncryption(input);
       onRestored();
-    } catch (error) {
-      setFailure(restoreMessage(error));
-      setBusy(false);
-    }
+    });
   };
 
   return (
@@ -83,9 +82,16 @@ export function EnterPhrase({ onRestored, onOtherPhone, onStartOver }: EnterPhra
               if (await confirmStartOver()) onStartOver();
             }}
           />
+          <SignOutButton />
         </>
       }
     >
+      {wereKeysOvertaken() && (
+        <GateTip
+          icon="alert-circle-outline"
+          text={t("This account has new keys; enter the recovery phrase")}
+        />
+      )}
       <PhraseField
         ref={field}
         value={input}
@@ -96,7 +102,6 @@ export function EnterPhrase({ onRestored, onOtherPhone, onStartOver }: EnterPhra
       />
       {entry.suggestions.length > 0 && <Suggestions words={entry.suggestions} onPick={pick} />}
       {problem && <GateError text={problem} />}
-      <SignOut />
     </GateLayout>
   );
 }

@@ -4,7 +4,7 @@ import { StyleSheet, View } from "react-native";
 import { useE2eeStore } from "../../crypto/e2eeStore";
 import { t } from "../../foundation/i18n";
 import { usePrefsStore } from "../../foundation/prefs";
-import { confirmOwner } from "../../locks/appLock";
+import { confirmOwner } from "../../locks/confirmOwner";
 import { appState } from "../../platform/appState";
 import { Button } from "../../ui/Button";
 import { Card } from "../../ui/controls/Card";

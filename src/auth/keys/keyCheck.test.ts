@@ -1,19 +1,29 @@
-import { beforeEach, expect, test, vi } from "vitest";
+import { beforeEach, describe, expect, test, vi } from "vitest";
 import { bindE2ee } from "../../crypto/core";
 import { useE2eeStore } from "../../crypto/e2eeStore";
 import { certifyDevice } from "../../crypto/keyShares";
 import { agreementKeyPair, randomBytes, signingKeyPair, toB64 } from "../../crypto/primitives";
 import { sealBackup } from "../../crypto/recovery";
-import { type E2eeSession, e2eeSession, readStored, saveSession, sessionFrom } from "../../crypto/session";
+import {
+  type E2eeSession,
+  e2eeSession,
+  readStored,
+  saveSession,
+  sessionFrom,
+  setSession,
+} from "../../crypto/session";
 import { db } from "../../db/connection";
 import { kv } from "../../db/schema/queues";
 import { ApiError } from "../../foundation/api";
 import { api } from "../../foundation/endpoints";
 import { uuidv7 } from "../../model/ids";
 import type { MyKeysResponse } from "../../model/keys";
+import { useConnectionStore } from "../../sync/connectionStore";
 import { PublishedKeys, playKeyService, signIn, signOut } from "../testing/keyService";
-import { checkKeys } from "./keyCheck";
+import { checkKeys, onStaleKeys } from "./keyCheck";
 import { noteKeysInDatabase, RESTORE_PENDING, SETUP_PENDING, setMarker } from "./keyMarkers";
+import { wereKeysOvertaken } from "./publishedKeys";
+import { watchKeys } from "./watchKeys";
 
 const [ana, ben, phone, earlierSignIn, bensPhone] = Array.from({ length: 5 }, () => uuidv7());
 const offline = new ApiError(0, "network", "Offline");
@@ -57,45 +67,63 @@ function expectedStatus({ local, service, setup }: Situation) {
   return service === "none" ? "setup" : "restore";
 }
 
-test.each(situations)(
+describe.each(situations)(
   "local $local, service $service, set-up $setup, database $database",
-  async (situation) => {
-    await arrange(situation);
-    const waits = await countWaits();
-    const status = expectedStatus(situation);
-    expect(useE2eeStore.getState().status).toBe(status);
-    const stored = await readStored(ana);
-    expect(stored).toEqual(e2eeSession());
-
-    const account = published.get(phone)!;
-    if (status === "ready") {
-      expect(stored).toMatchObject({ deviceId: phone, identity: OWN.identity, entropy: OWN.entropy });
-      expect(account.identityKey).toBe(toB64(OWN.identity.publicKey));
-      expect(account.identity).not.toBeNull();
-      expect(account.devices.get(phone)?.publicKey).toBe(toB64(stored!.device.publicKey));
-      expect(markers()).toEqual({ "e2ee.db": `${ana}:${phone}` });
-    } else {
-      expect(stored).toBeNull();
-    }
-
-    // The same again for each wait, with Ana signing out and Ben signing in just then.
-    for (let wait = 1; wait <= waits; wait++) {
+  (situation) => {
+    test("ends with keys that everybody agrees on, or asks for them", async () => {
       await arrange(situation);
-      let count = 0;
-      play.beforeAnswer = () => {
-        if (++count !== wait) return;
-        void signOut();
-        signIn(ben, bensPhone);
-        void checkKeys();
-      };
       await checkKeys();
       await settle();
-      expect([wait, useE2eeStore.getState().status]).toEqual([wait, "setup"]);
-      expect([e2eeSession(), await readStored(ana), markers()]).toEqual([null, null, {}]);
-      expect(published.get(bensPhone)).toEqual(new PublishedKeys());
-    }
+      await expectOutcome(situation);
+    });
+
+    test("ends like that although each request fails once", async () => {
+      for (const wait of await waitsIn(situation)) {
+        await arrange(situation);
+        failAt(wait);
+        const stop = watchKeys();
+        await vi.advanceTimersByTimeAsync(1000); // the key store is asked again by itself
+        useConnectionStore.setState({ state: "synced" });
+        await vi.advanceTimersByTimeAsync(1000);
+        await expectOutcome(situation);
+        stop();
+      }
+    });
+
+    test("leaves nothing behind when Ana signs out, and Ben in, at any moment", async () => {
+      for (const wait of await waitsIn(situation)) {
+        await arrange(situation);
+        let count = 0;
+        play.beforeAnswer = () => {
+          if (++count !== wait) return;
+          void signOut();
+          signIn(ben, bensPhone);
+          void checkKeys();
+        };
+        await checkKeys();
+        await settle();
+        expect([wait, useE2eeStore.getState().status]).toEqual([wait, "setup"]);
+        expect([e2eeSession(), await readStored(ana), markers()]).toEqual([null, null, {}]);
+        expect(published.get(bensPhone)).toEqual(new PublishedKeys());
+      }
+    });
   },
 );
+
+async function expectOutcome(situation: Situation) {
+  const status = expectedStatus(situation);
+  expect(useE2eeStore.getState().status).toBe(status);
+  const stored = await readStored(ana);
+  expect(stored).toEqual(e2eeSession());
+  if (status !== "ready") return expect(stored).toBeNull();
+
+  const account = published.get(phone)!;
+  expect(stored).toMatchObject({ deviceId: phone, identity: OWN.identity, entropy: OWN.entropy });
+  expect(account.identityKey).toBe(toB64(OWN.identity.publicKey));
+  expect(account.identity).not.toBeNull();
+  expect(account.devices.get(phone)?.publicKey).toBe(toB64(stored!.device.publicKey));
+  expect(markers()).toEqual({ "e2ee.db": `${ana}:${phone}` });
+}
 
 test.each([
   ["own", offline, "ready"],
@@ -115,6 +143,42 @@ test.each([
   expect(await readStored(ana)).toEqual(LOCAL[local]);
 });
 
+test("asks a service whose keys are out of order again, but less and less often", async () => {
+  await arrange({ local: "none", service: "own", setup: "finished", database: "complete" });
+  let requests = 0;
+  play.beforeAnswer = (name) => {
+    if (name !== "GET /keys/me") return;
+    requests++;
+    throw new ApiError(500, "internal", "Out of order");
+  };
+  const stop = watchKeys();
+  useConnectionStore.setState({ state: "synced" });
+  for (const [pause, expected] of [
+    [0, 1],
+    [5000, 2],
+    [5000, 2],
+    [5000, 3],
+    [15_000, 3],
+    [5000, 4],
+  ]) {
+    await vi.advanceTimersByTimeAsync(pause);
+    expect(requests).toBe(expected);
+  }
+  stop();
+  await vi.advanceTimersByTimeAsync(600_000);
+  expect(requests).toBe(4);
+});
+
+test("finds out at once that the account was set up anew elsewhere", async () => {
+  await arrange({ local: "own", service: "own", setup: "finished", database: "complete" });
+  await checkKeys();
+  expect(useE2eeStore.getState().status).toBe("ready");
+  publish(published.get(phone)!, OTHER);
+  onStaleKeys();
+  await settle();
+  expect([useE2eeStore.getState().status, wereKeysOvertaken()]).toEqual(["restore", true]);
+});
+
 test("asks for no new keys because of an answer without any sense", async () => {
   await arrange({ local: "none", service: "own", setup: "finished", database: "complete" });
   vi.spyOn(api.keys, "me").mockResolvedValue({} as MyKeysResponse);
@@ -132,24 +196,35 @@ test("does not let the app go on without keys when they cannot be read", async (
   expect(useE2eeStore.getState().status).toBe("offline");
 });
 
-async function countWaits() {
+/** Numbers the requests, and the accesses to the key store, of an undisturbed check. */
+async function waitsIn(situation: Situation) {
+  await arrange(situation);
   let count = 0;
   play.beforeAnswer = () => void count++;
   await checkKeys();
   await settle();
-  return count;
+  return Array.from({ length: count }, (_, index) => index + 1);
+}
+
+function failAt(wait: number) {
+  let count = 0;
+  play.beforeAnswer = () => {
+    if (++count === wait) throw offline;
+  };
 }
 
 async function arrange({ local, service, setup, database }: Situation) {
   play.beforeAnswer = () => {};
   await signOut();
   vi.clearAllTimers();
+  useConnectionStore.setState({ state: "offline" });
   published = new Map([phone, bensPhone].map((deviceId) => [deviceId, new PublishedKeys()]));
   const session = SERVICE[service];
   if (session) publish(published.get(phone)!, session);
 
   signIn(ana, phone);
   if (LOCAL[local]) await saveSession(LOCAL[local]);
+  setSession(null); // the app starts with what is stored
   if (SETUP[setup]) setMarker(SETUP_PENDING, SETUP[setup]);
   if (database !== "reset" && LOCAL[local]) noteKeysInDatabase(LOCAL[local]);
   if (database === "halfRestored") setMarker(RESTORE_PENDING, "1");

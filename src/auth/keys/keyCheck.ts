@@ -5,6 +5,7 @@ import { agreementKeyPair, toB64 } from "../../crypto/primitives";
 import {
   clearSession,
   type E2eeSession,
+  e2eeSession,
   readStored,
   saveSession,
   sessionFrom,
@@ -12,9 +13,7 @@ import {
 } from "../../crypto/session";
 import { db } from "../../db/connection";
 import { ApiError } from "../../foundation/api";
-import { api } from "../../foundation/endpoints";
-import { MyKeysResponse } from "../../model/keys";
-import { type KeyAccount, keyAccount } from "./keyAccount";
+import type { MyKeysResponse } from "../../model/keys";
 import {
   dropMarkers,
   isRestoreDue,
@@ -24,6 +23,7 @@ import {
   SETUP_PENDING,
   setMarker,
 } from "./keyMarkers";
+import { type KeyOwner, keyOwner } from "./keyOwner";
 import {
   catchUp,
   goReady,
@@ -32,13 +32,18 @@ import {
   publishKeys,
   restoreSenderKeys,
 } from "./keyPublishing";
+import { fetchPublished, noteOvertaken } from "./publishedKeys";
 
-let running: { account: KeyAccount; done: Promise<void> } | null = null;
-let lastIdentitySeen: string | null = null;
+let running: { owner: KeyOwner; done: Promise<void> } | null = null;
+/** Whose last check has come to its end. */
+let checked: KeyOwner | null = null;
 
-/** What the service last showed as the account's identity key, if it showed one. */
-export function lastSeenIdentity(): string | null {
-  return lastIdentitySeen;
+/**
+ * False while the service has not answered yet, or something is still to be mended; the status may be "ready" all the
+ * same. `watchKeys` then checks again.
+ */
+export function areKeysChecked(): boolean {
+  return checked?.isCurrent() ?? false;
 }
 
 /**
@@ -47,23 +52,31 @@ export function lastSeenIdentity(): string | null {
  * phone's own storage does.
  */
 export function checkKeys(): Promise<void> {
-  if (running?.account.isCurrent()) return running.done;
-  const account = keyAccount();
-  if (!account) return Promise.resolve();
-  const done = runCheck(account).finally(() => {
-    if (running?.account === account) running = null;
+  if (running?.owner.isCurrent()) return running.done;
+  const owner = keyOwner();
+  if (!owner) return Promise.resolve();
+  checked = null;
+  const done = runCheck(owner).finally(() => {
+    if (running?.owner === owner) running = null;
   });
-  running = { account, done };
+  running = { owner, done };
   return done;
 }
 
-async function runCheck(account: KeyAccount) {
+/** The service lists other keys for this account than the ones that this phone seals with. */
+export function onStaleKeys() {
+  // While new keys are being set up here, the service has only the old ones.
+  if (useE2eeStore.getState().status !== "ready") return;
+  checkKeys().catch(() => {}); // the next message for which keys are asked brings us here again
+}
+
+async function runCheck(owner: KeyOwner) {
   try {
-    const local = await findLocalKeys(account);
-    const published = await askService(account, local);
-    if (published) await settle(account, local, published);
+    const local = await findLocalKeys(owner);
+    const published = await askService(owner, local);
+    if (published && (await settle(owner, local, published))) checked = owner;
   } catch (error) {
-    if (account.isCurrent()) throw error;
+    if (owner.isCurrent()) throw error;
     // Signed out meanwhile: whatever this found out is about nobody any more.
   }
 }
@@ -75,33 +88,36 @@ interface LocalKeys {
 }
 
 /** With keys of its own the app goes on at once, also without a network. */
-async function findLocalKeys(account: KeyAccount): Promise<LocalKeys | null> {
+async function findLocalKeys(owner: KeyOwner): Promise<LocalKeys | null> {
   try {
-    const session = await account.after(readStored(account.userId));
-    const isOfThisDevice = session?.deviceId === account.deviceId;
+    // Work under way goes on with the keys it began with: the very same session, when it is checked again.
+    const current = e2eeSession();
+    const isKnown = current?.userId === owner.userId;
+    const session = isKnown ? current : await owner.after(readStored(owner.userId));
+    const isOfThisDevice = session?.deviceId === owner.deviceId;
     if (session && isOfThisDevice) {
       const isDue = isRestoreDue(session);
       setSession(session);
       useE2eeStore.getState().setStatus("ready");
       if (isDue) holdBackups(true);
-      else void catchUp(account);
+      else void catchUp(owner);
     } else {
       useE2eeStore.getState().setStatus("checking");
     }
     return session && { session, isOfThisDevice };
   } catch (error) {
     // Otherwise the app would open without keys, and send in the clear what it should seal.
-    if (account.isCurrent()) offlineUnlessReady();
+    if (owner.isCurrent()) offlineUnlessReady();
     throw error;
   }
 }
 
 /** Null when the service gave no answer; the status then says why. */
-async function askService(account: KeyAccount, local: LocalKeys | null): Promise<MyKeysResponse | null> {
+async function askService(owner: KeyOwner, local: LocalKeys | null): Promise<MyKeysResponse | null> {
   try {
-    return await fetchPublished(account);
+    return await fetchPublished(owner);
   } catch (error) {
-    if (!account.isCurrent()) throw error;
+    if (!owner.isCurrent()) throw error;
     const isRefused = error instanceof ApiError && error.isAuthError;
     if (isRefused) useE2eeStore.getState().setStatus("idle");
     else if (!local?.isOfThisDevice) useE2eeStore.getState().setStatus("offline");
@@ -109,27 +125,23 @@ async function askService(account: KeyAccount, local: LocalKeys | null): Promise
   }
 }
 
-/** Checked: an answer without the key, from whatever stands in between, would ask for new ones to be made. */
-async function fetchPublished(account: KeyAccount): Promise<MyKeysResponse> {
-  const published = MyKeysResponse.parse(await account.after(api.keys.me()));
-  lastIdentitySeen = published.identityKey;
-  return published;
-}
-
-async function settle(account: KeyAccount, local: LocalKeys | null, published: MyKeysResponse) {
+/** Whether nothing is left to do. */
+async function settle(owner: KeyOwner, local: LocalKeys | null, published: MyKeysResponse): Promise<boolean> {
   try {
-    const current = local?.isOfThisDevice ? await finishSetup(account, local.session, published) : published;
+    const current = local?.isOfThisDevice ? await finishSetup(owner, local.session, published) : published;
     const isOurs = local && current.identityKey === toB64(local.session.identity.publicKey);
-    if (isOurs) await takeUp(account, local, current);
-    else await askForKeys(account, local, current);
+    if (isOurs) await takeUp(owner, local, current);
+    else await askForKeys(owner, local, current);
+    return true;
   } catch (error) {
-    if (!account.isCurrent()) throw error;
+    if (!owner.isCurrent()) throw error;
     offlineUnlessReady();
+    return false;
   }
 }
 
 /** New keys that may not have reached the service go there now, unless others took their place meanwhile. */
-async function finishSetup(account: KeyAccount, session: E2eeSession, published: MyKeysResponse) {
+async function finishSetup(owner: KeyOwner, session: E2eeSession, published: MyKeysResponse) {
   const seenAtSetup = marker(SETUP_PENDING);
   if (seenAtSetup === null) return published;
   const isUntouched = seenAtSetup === (published.identityKey ?? NO_IDENTITY);
@@ -137,51 +149,48 @@ async function finishSetup(account: KeyAccount, session: E2eeSession, published:
     dropMarkers(SETUP_PENDING);
     return published;
   }
-  await publishKeys(account, session);
-  return fetchPublished(account);
+  await publishKeys(owner, session);
+  return fetchPublished(owner);
 }
 
-async function askForKeys(account: KeyAccount, local: LocalKeys | null, published: MyKeysResponse) {
-  if (local) await account.after(clearSession());
+async function askForKeys(owner: KeyOwner, local: LocalKeys | null, published: MyKeysResponse) {
+  if (local) await owner.after(clearSession());
+  if (local && published.identityKey) noteOvertaken(owner);
   useE2eeStore.getState().setStatus(published.identityKey ? "restore" : "setup");
 }
 
 /** The account's keys are here: makes sure that the service and the database have all that belongs to them. */
-async function takeUp(account: KeyAccount, local: LocalKeys, published: MyKeysResponse) {
-  const session = await certify(account, local, published);
+async function takeUp(owner: KeyOwner, local: LocalKeys, published: MyKeysResponse) {
+  const session = await certify(owner, local, published);
   dropMarkers(SETUP_PENDING);
   if (!published.hasBackup) {
-    await publishIdentityBackup(account, session);
+    await publishIdentityBackup(owner, session);
     markAllForBackup(db);
   }
   const isDue = isRestoreDue(session);
   if (isDue) {
     setMarker(RESTORE_PENDING, "1");
-    await restoreSenderKeys(account, session);
+    await restoreSenderKeys(owner, session);
   }
 
   const hasNews = isDue || !local.isOfThisDevice || useE2eeStore.getState().status !== "ready";
-  if (hasNews) goReady(account);
+  if (hasNews) goReady(owner);
   else holdBackups(false);
 }
 
 /** The session under which the service knows this device. */
-async function certify(
-  account: KeyAccount,
-  { session, isOfThisDevice }: LocalKeys,
-  { device }: MyKeysResponse,
-) {
+async function certify(owner: KeyOwner, { session, isOfThisDevice }: LocalKeys, { device }: MyKeysResponse) {
   if (isOfThisDevice && device?.publicKey === toB64(session.device.publicKey)) return session;
   const deviceKeys = isOfThisDevice ? session.device : agreementKeyPair();
   const certified = sessionFrom(
-    account.userId,
-    account.deviceId,
+    owner.userId,
+    owner.deviceId,
     session.identity.secretKey,
     deviceKeys.secretKey,
     session.entropy,
   );
-  await publishDevice(account, certified);
-  await account.after(saveSession(certified));
+  await publishDevice(owner, certified);
+  await owner.after(saveSession(certified));
   return certified;
 }
 

@@ -14,8 +14,8 @@ import type { E2eeSession } from "../../crypto/session";
 import { db } from "../../db/connection";
 import { api } from "../../foundation/endpoints";
 import type { KeyBackupPage } from "../../model/keys";
-import type { KeyAccount } from "./keyAccount";
 import { dropMarkers, noteKeysInDatabase, RESTORE_PENDING, SETUP_PENDING } from "./keyMarkers";
+import type { KeyOwner } from "./keyOwner";
 
 // Steps that the key check, the set-up and the restore have in common.
 
@@ -23,50 +23,46 @@ import { dropMarkers, noteKeysInDatabase, RESTORE_PENDING, SETUP_PENDING } from 
 export const IDENTITY = "identity";
 
 /** Doing it again with the same session changes nothing, so an interrupted one is simply repeated. */
-export async function publishKeys(account: KeyAccount, session: E2eeSession) {
-  await account.after(api.keys.publishIdentity(toB64(session.identity.publicKey)));
-  await publishIdentityBackup(account, session);
-  await publishDevice(account, session);
+export async function publishKeys(owner: KeyOwner, session: E2eeSession) {
+  await owner.after(api.keys.publishIdentity(toB64(session.identity.publicKey)));
+  await publishIdentityBackup(owner, session);
+  await publishDevice(owner, session);
   markAllForBackup(db);
   noteKeysInDatabase(session);
   dropMarkers(SETUP_PENDING);
 }
 
-export async function publishDevice(account: KeyAccount, session: E2eeSession) {
+export async function publishDevice(owner: KeyOwner, session: E2eeSession) {
   const { userId, deviceId, identity, device } = session;
   const signature = certifyDevice(identity, userId, deviceId, device.publicKey);
-  await account.after(api.keys.publishDevice({ publicKey: toB64(device.publicKey), signature }));
+  await owner.after(api.keys.publishDevice({ publicKey: toB64(device.publicKey), signature }));
 }
 
 /** What a new device needs beside the recovery phrase. */
-export async function publishIdentityBackup(account: KeyAccount, session: E2eeSession) {
+export async function publishIdentityBackup(owner: KeyOwner, session: E2eeSession) {
   const record = { s: toB64(session.identity.secretKey) };
   const identity = sealBackup(session.recoveryKey, IDENTITY, session.userId, record);
-  await account.after(api.keys.putBackup({ identity }));
+  await owner.after(api.keys.putBackup({ identity }));
 }
 
 /** With `RESTORE_PENDING` set before: when this doesn't reach its end, the next key check begins it anew. */
-export async function restoreSenderKeys(
-  account: KeyAccount,
-  session: E2eeSession,
-  firstPage?: KeyBackupPage,
-) {
-  await account.after(restoreFromBackup(db, session, firstPage));
+export async function restoreSenderKeys(owner: KeyOwner, session: E2eeSession, firstPage?: KeyBackupPage) {
+  await owner.after(restoreFromBackup(db, session, firstPage));
   noteKeysInDatabase(session);
   dropMarkers(RESTORE_PENDING);
 }
 
 /** From here on messages are sealed and opened. */
-export function goReady(account: KeyAccount) {
+export function goReady(owner: KeyOwner) {
   holdBackups(false); // a check may have held them for a restore that is done now
   useE2eeStore.getState().setStatus("ready");
-  void catchUp(account);
+  void catchUp(owner);
 }
 
 /** Takes up what had to wait for the keys. What fails here is tried again as shares, messages and changes come. */
-export async function catchUp(account: KeyAccount) {
+export async function catchUp(owner: KeyOwner) {
   for (const step of [receiveEarlyShares, () => retryUndecryptable(db), uploadBackup]) {
-    if (!account.isCurrent()) return;
+    if (!owner.isCurrent()) return;
     try {
       await step();
     } catch {

@@ -92,7 +92,37 @@ describe("with the service", () => {
     await restoreEncryptionFrom(openLink(claimed.sealed, code, link.linkId));
     expect([status(), recoveryWords()]).toEqual(["ready", draft.words]);
   });
+
+  test("after starting over, the old words are known for what they are", async () => {
+    await signInAgain("ana");
+    await turnOnEncryption(draftKeys());
+    await signInAgain("ana");
+    await expect(restoreEncryption(draft.words.join(" "))).rejects.toMatchObject({ isOldPhrase: true });
+    await expect(restoreEncryption(newRecoveryPhrase())).rejects.toMatchObject({ isOldPhrase: false });
+  });
+
+  test("of two devices that set up keys at the same time, the later one takes over the first one's", async () => {
+    await signOut();
+    const account = { inviteCode: "BV-PLAY-2345", username: "ben", password, displayName: "Ben", device };
+    const phone = await api.auth.register(account);
+    await signInAgain("ben");
+    const first = draftKeys();
+    await turnOnEncryption(first);
+
+    await signOut();
+    use(phone); // which was asked to make keys before that
+    await expect(turnOnEncryption(draftKeys())).rejects.toMatchObject({ code: "overtaken" });
+    expect([status(), e2eeSession()]).toEqual(["restore", null]);
+    await restoreEncryption(first.words.join(" "));
+    expect(status()).toBe("ready");
+  });
 });
+
+async function signInAgain(username: string) {
+  await signOut();
+  use(await api.auth.login({ username, password, device }));
+  await checkKeys();
+}
 
 test("what outlives a sign-out leaves no keys behind", async () => {
   const [ana, phone] = [uuidv7(), uuidv7()];

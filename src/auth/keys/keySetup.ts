@@ -1,3 +1,4 @@
+import { openKeyEntry } from "../../crypto/backupEntries";
 import { holdBackups } from "../../crypto/core";
 import { useE2eeStore } from "../../crypto/e2eeStore";
 import { markAllForBackup } from "../../crypto/keyBackup";
@@ -14,13 +15,13 @@ import { db } from "../../db/connection";
 import { api } from "../../foundation/endpoints";
 import { msg } from "../../foundation/i18n";
 import { isJsonObject } from "../../model/json";
-import { KeyBackupPage, MyKeysResponse } from "../../model/keys";
+import { KeyBackupPage } from "../../model/keys";
 import { type HandoffTarget, type LinkTarget, sealHandoff, sealLink } from "./handoffCodes";
 import { KeySetupError } from "./KeySetupError";
-import { type KeyAccount, requireKeyAccount } from "./keyAccount";
-import { lastSeenIdentity } from "./keyCheck";
 import { NO_IDENTITY, RESTORE_PENDING, SETUP_PENDING, setMarker } from "./keyMarkers";
+import { type KeyOwner, requireKeyOwner } from "./keyOwner";
 import { goReady, IDENTITY, publishDevice, publishKeys, restoreSenderKeys } from "./keyPublishing";
+import { fetchPublished, lastSeenIdentity, refuseIfOvertaken } from "./publishedKeys";
 
 const ENTROPY_BYTES = 16;
 
@@ -39,13 +40,14 @@ export function draftKeys(): KeyDraft {
 
 /** May be called again with the same draft after a failure. The keys replace those that the account had. */
 export async function turnOnEncryption({ identitySecret, entropy }: Omit<KeyDraft, "words">) {
-  const account = requireKeyAccount();
-  const session = newSession(account, identitySecret, entropy);
+  const owner = requireKeyOwner();
+  const session = newSession(owner, identitySecret, entropy);
+  await refuseIfOvertaken(owner, toB64(session.identity.publicKey));
   // First of all: whatever of the rest gets lost, the next check finishes it.
   setMarker(SETUP_PENDING, lastSeenIdentity() ?? NO_IDENTITY);
-  await account.after(saveSession(session));
-  await publishKeys(account, session);
-  goReady(account);
+  await owner.after(saveSession(session));
+  await publishKeys(owner, session);
+  goReady(owner);
 }
 
 export async function restoreEncryption(phrase: string) {
@@ -57,21 +59,21 @@ export async function restoreEncryption(phrase: string) {
 
 /** From the phrase's 16 bytes, as another device of the account hands them over. */
 export async function restoreEncryptionFrom(entropy: Uint8Array) {
-  const account = requireKeyAccount();
-  const [firstPage, published] = await account.after(
-    Promise.all([api.keys.backup().then(KeyBackupPage.parse), api.keys.me().then(MyKeysResponse.parse)]),
+  const owner = requireKeyOwner();
+  const [firstPage, published] = await owner.after(
+    Promise.all([api.keys.backup().then(KeyBackupPage.parse), fetchPublished(owner)]),
   );
-  const session = newSession(account, identityFrom(firstPage, account.userId, entropy), entropy);
+  const session = newSession(owner, identityFrom(firstPage, owner.userId, entropy), entropy);
   if (published.identityKey !== toB64(session.identity.publicKey)) {
-    throw new KeySetupError("wrong-phrase", msg("That phrase belongs to older keys of this account."));
+    throw oldPhrase();
   }
 
   setMarker(RESTORE_PENDING, "1");
-  await publishDevice(account, session);
-  await account.after(saveSession(session));
+  await publishDevice(owner, session);
+  await owner.after(saveSession(session));
   markAllForBackup(db);
-  await restoreSenderKeys(account, session, firstPage);
-  goReady(account);
+  await restoreSenderKeys(owner, session, firstPage);
+  goReady(owner);
 }
 
 /** Lets a phone that shows a hand-off code have the keys; answers the phone's name. */
@@ -104,21 +106,28 @@ function wordsOf(entropy: Uint8Array) {
   return phraseFromEntropy(entropy).split(" ");
 }
 
-function newSession({ userId, deviceId }: KeyAccount, identitySecret: Uint8Array, entropy: Uint8Array) {
+function newSession({ userId, deviceId }: KeyOwner, identitySecret: Uint8Array, entropy: Uint8Array) {
   return sessionFrom(userId, deviceId, identitySecret, agreementKeyPair().secretKey, entropy);
 }
 
-function identityFrom({ identity }: KeyBackupPage, userId: string, entropy: Uint8Array): Uint8Array {
+function identityFrom({ identity, entries }: KeyBackupPage, userId: string, entropy: Uint8Array): Uint8Array {
   if (!identity) {
     throw new KeySetupError("no-backup", msg("There is no backup to restore on this account."));
   }
+  const recoveryKey = recoveryKeyFromEntropy(entropy);
   try {
-    const record = openBackup(recoveryKeyFromEntropy(entropy), IDENTITY, userId, identity);
+    const record = openBackup(recoveryKey, IDENTITY, userId, identity);
     if (isJsonObject(record) && typeof record.s === "string") return fromB64(record.s);
   } catch {
     // It was sealed for another phrase.
   }
+  // Message keys stay in the backup when others take the place of the account's.
+  if (entries.some((entry) => openKeyEntry(recoveryKey, entry))) throw oldPhrase();
   throw new KeySetupError("wrong-phrase", msg("That phrase does not unlock this account."));
+}
+
+function oldPhrase() {
+  return new KeySetupError("wrong-phrase", msg("That phrase belongs to older keys of this account."), true);
 }
 
 function requireSession(): E2eeSession {

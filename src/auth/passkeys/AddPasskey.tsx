@@ -11,6 +11,7 @@ import { ThemedText } from "../../ui/Text";
 import { TextField } from "../../ui/TextField";
 import { Spacing } from "../../ui/theme";
 import { toast } from "../../ui/toast";
+import { useAttempt } from "../../ui/useAttempt";
 import { getDeviceInfo } from "../deviceInfo";
 import { makePasskey } from "./passkeys";
 
@@ -23,7 +24,7 @@ interface AddPasskeyProps {
 export function AddPasskey({ isReady, onAdded }: AddPasskeyProps) {
   const [isOpen, setOpen] = useState(false);
   const [password, setPassword] = useState("");
-  const [isAdding, setAdding] = useState(false);
+  const { running, attempt } = useAttempt<"add">();
 
   const close = () => {
     setOpen(false);
@@ -31,18 +32,17 @@ export function AddPasskey({ isReady, onAdded }: AddPasskeyProps) {
   };
 
   const add = async () => {
-    if (isAdding || !password) return;
-    setAdding(true);
-    try {
-      if (!(await addPasskey(password))) return;
-      close();
-      toast(t("Passkey added. Next time, sign in with it."), "success");
-      await onAdded();
-    } catch (error) {
-      toast(errorMessage(error), "error");
-    } finally {
-      setAdding(false);
-    }
+    if (!password) return;
+    await attempt("add", async () => {
+      try {
+        if (!(await addPasskey(password))) return;
+        close();
+        toast(t("Passkey added. Next time, sign in with it."), "success");
+        await onAdded();
+      } catch (error) {
+        toast(errorMessage(error), "error");
+      }
+    });
   };
 
   if (!isOpen) {
@@ -70,7 +70,7 @@ export function AddPasskey({ isReady, onAdded }: AddPasskeyProps) {
         <Button title={t("Cancel")} variant="ghost" onPress={close} style={styles.button} />
         <Button
           title={t("Continue")}
-          loading={isAdding}
+          loading={running !== null}
           disabled={!password}
           onPress={add}
           style={styles.button}

@@ -15,7 +15,7 @@ export function LoginScreen() {
   const [username, setUsername] = useState("");
   const [password, setPassword] = useState("");
   const passwordField = useRef<ComponentRef<typeof TextInput>>(null);
-  const { running, error, attempt } = useAttempt<"password" | "passkey">();
+  const { running, error, attempt, forgetError } = useAttempt<"password" | "passkey">();
   const offersPasskeys = usePasskeyOffer();
   const { login, loginWithPasskey } = useAuthStore.getState();
 
@@ -26,6 +26,11 @@ export function LoginScreen() {
       await login({ username: name, password });
     });
 
+  const typeInto = (setText: (text: string) => void) => (text: string) => {
+    setText(text);
+    forgetError();
+  };
+
   return (
     <Screen scroll header>
       <FormHead title={t("Welcome back")} text={t("Sign in with the username you registered with.")} />
@@ -33,7 +38,7 @@ export function LoginScreen() {
         label={t("Username")}
         icon="at-outline"
         value={username}
-        onChangeText={setUsername}
+        onChangeText={typeInto(setUsername)}
         autoCapitalize="none"
         autoCorrect={false}
         autoComplete="username"
@@ -46,7 +51,7 @@ export function LoginScreen() {
         label={t("Password")}
         icon="lock-closed-outline"
         value={password}
-        onChangeText={setPassword}
+        onChangeText={typeInto(setPassword)}
         secureTextEntry
         autoCapitalize="none"
         autoComplete="current-password"

@@ -2,15 +2,17 @@ import { useLocalSearchParams } from "expo-router";
 import { type ComponentRef, useRef, useState } from "react";
 import type { TextInput } from "react-native";
 import { t } from "../../foundation/i18n";
+import { normalizeInviteCode } from "../../model/inviteCode";
 import { NEW_USERNAME } from "../../platform/autofill";
 import { Button } from "../../ui/Button";
 import { FormError, FormHead, GOES_ON, SENDS } from "../../ui/FormParts";
 import { Screen } from "../../ui/Screen";
 import { TextField } from "../../ui/TextField";
 import { useAttempt } from "../../ui/useAttempt";
-import { useAuthStore } from "../authStore";
 import {
   checkRegistration,
+  createAccount,
+  faultFrom,
   inviteCodeFrom,
   type Registration,
   type RegistrationFaults,
@@ -31,23 +33,36 @@ export function RegisterScreen() {
   const usernameField = useRef<Field>(null);
   const displayNameField = useRef<Field>(null);
   const passwordField = useRef<Field>(null);
-  const { running, error, attempt } = useAttempt<"register">();
+  const { running, error, attempt, forgetError } = useAttempt<"register">();
 
-  const createAccount = () =>
+  const send = () =>
     attempt("register", async () => {
       const checked = checkRegistration(typed);
       setFaults("faults" in checked ? checked.faults : {});
-      if ("registration" in checked) await useAuthStore.getState().register(checked.registration);
+      if ("faults" in checked) return;
+      try {
+        await createAccount(checked.registration);
+      } catch (failure) {
+        const fault = faultFrom(failure);
+        if (!fault) throw failure;
+        setFaults(fault);
+      }
     });
+
+  const type = (name: keyof Registration, text: string) => {
+    setTyped((before) => ({ ...before, [name]: text }));
+    setFaults(({ [name]: _mended, ...others }) => others);
+    forgetError();
+  };
 
   /** What every field of the form has in common. */
   const field = (name: keyof Registration, next?: { current: Field | null }) =>
     ({
       value: typed[name],
       error: faults[name],
-      onChangeText: (text: string) => setTyped((before) => ({ ...before, [name]: text })),
+      onChangeText: (text: string) => type(name, text),
       ...(next ? GOES_ON : SENDS),
-      onSubmitEditing: next ? () => next.current?.focus() : createAccount,
+      onSubmitEditing: next ? () => next.current?.focus() : send,
     }) as const;
 
   return (
@@ -55,7 +70,7 @@ export function RegisterScreen() {
       <FormHead
         title={t("Join with an invite")}
         text={
-          typed.inviteCode
+          normalizeInviteCode(typed.inviteCode)
             ? t(
                 "Your code is filled in. Pick a username (how friends find you) and a display name (what they see).",
               )
@@ -110,7 +125,7 @@ export function RegisterScreen() {
         size="lg"
         icon="sparkles-outline"
         loading={running !== null}
-        onPress={createAccount}
+        onPress={send}
       />
     </Screen>
   );

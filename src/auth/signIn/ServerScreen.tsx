@@ -1,35 +1,36 @@
 import { router } from "expo-router";
 import { useState } from "react";
 import { t } from "../../foundation/i18n";
-import { apiUrl, DEFAULT_API_URL, normalizeApiUrl, setApiUrl } from "../../foundation/serverAddress";
+import { apiUrl, DEFAULT_API_URL, normalizeApiUrl } from "../../foundation/serverAddress";
 import { Button } from "../../ui/Button";
 import { SENDS } from "../../ui/FormParts";
 import { Screen } from "../../ui/Screen";
 import { ThemedText } from "../../ui/Text";
 import { TextField } from "../../ui/TextField";
 import { useAttempt } from "../../ui/useAttempt";
-import { checkServer } from "./serverCheck";
+import { useInFront } from "../../ui/useInFront";
+import { changeServer } from "./changeServer";
 
 /** For people whose friends run a server of their own. */
 export function ServerScreen() {
   const [typed, setTyped] = useState(apiUrl);
-  const { running, error, attempt } = useAttempt<"typed" | "default">();
+  const { running, error, attempt, forgetError } = useAttempt<"typed" | "default">();
+  const isInFront = useInFront();
+  const goBack = () => isInFront() && router.back();
 
   const keepTyped = () =>
     attempt("typed", async () => {
       const address = normalizeApiUrl(typed);
       if (!address) throw new Error(t("Enter a full address such as ") + DEFAULT_API_URL);
-      await checkServer(address);
-      await setApiUrl(address);
-      router.back();
+      await changeServer(address);
+      goBack();
     });
 
   const keepDefault = () =>
     attempt("default", async () => {
       setTyped(DEFAULT_API_URL);
-      await checkServer(DEFAULT_API_URL);
-      await setApiUrl(null);
-      router.back();
+      await changeServer(null);
+      goBack();
     });
 
   return (
@@ -43,7 +44,10 @@ export function ServerScreen() {
         label={t("Server address")}
         icon="globe-outline"
         value={typed}
-        onChangeText={setTyped}
+        onChangeText={(text) => {
+          setTyped(text);
+          forgetError();
+        }}
         error={error}
         placeholder={DEFAULT_API_URL}
         autoCapitalize="none"

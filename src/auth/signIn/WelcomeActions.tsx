@@ -1,4 +1,5 @@
 import { router } from "expo-router";
+import { useState } from "react";
 import { StyleSheet, View } from "react-native";
 import Animated, { FadeInUp } from "react-native-reanimated";
 import { errorMessage } from "../../foundation/errorMessage";
@@ -8,9 +9,11 @@ import { PressableScale } from "../../ui/PressableScale";
 import { ThemedText } from "../../ui/Text";
 import { Brand, Radius, Spacing, useTheme } from "../../ui/theme";
 import { toast } from "../../ui/toast";
+import { useAttempt } from "../../ui/useAttempt";
 import { useDesktop } from "../../ui/useDesktop";
-import { switchAccount } from "../accounts/accountSwitch";
-import type { PhoneAccount } from "../accounts/accounts";
+import type { PhoneAccount } from "../accounts/phoneAccounts";
+import { switchAccount } from "../accounts/switchAccount";
+import { useAuthStore } from "../authStore";
 
 interface WelcomeActionsProps {
   /** The address in use. */
@@ -22,8 +25,10 @@ interface WelcomeActionsProps {
 export function WelcomeActions({ server, others }: WelcomeActionsProps) {
   // A computer has its phone's code beside it, which is a way to sign in too.
   const signInLabel = useDesktop() ? t("Sign in with your password") : t("Sign in");
+  const { chosen, goBackTo } = useWayBack();
   return (
     <View style={styles.actions}>
+      <UnreadableSignIn />
       <Animated.View entering={FadeInUp.delay(420).duration(460)}>
         <Button
           title={t("I have an invite code")}
@@ -52,6 +57,8 @@ export function WelcomeActions({ server, others }: WelcomeActionsProps) {
           variant="ghost"
           icon="arrow-back"
           labelColor="#FFFFFF"
+          loading={chosen === slot}
+          disabled={chosen !== null}
           onPress={() => goBackTo(slot)}
         />
       ))}
@@ -75,12 +82,40 @@ function ServerLine({ address }: { address: string }) {
   );
 }
 
+/** The phone's key store now and then refuses a read. Whoever is signed in all the same needs no password for that. */
+function UnreadableSignIn() {
+  const isUnreadable = useAuthStore((auth) => auth.keepsData);
+  const { running, attempt } = useAttempt<"read">();
+  if (!isUnreadable) return null;
+  return (
+    <>
+      <ThemedText style={styles.problem}>{t("Something went wrong. Try again.")}</ThemedText>
+      <Button
+        title={t("Try again")}
+        size="lg"
+        icon="refresh"
+        loading={running !== null}
+        onPress={() => attempt("read", useAuthStore.getState().hydrate)}
+      />
+    </>
+  );
+}
+
 /** Ends in a restart of the app, unless it fails. */
-function goBackTo(slot: string) {
-  switchAccount(slot).catch((error) => toast(errorMessage(error), "error"));
+function useWayBack() {
+  const [chosen, setChosen] = useState<string | null>(null);
+  const goBackTo = (slot: string) => {
+    setChosen(slot);
+    switchAccount(slot).catch((error) => {
+      setChosen(null);
+      toast(errorMessage(error), "error");
+    });
+  };
+  return { chosen, goBackTo };
 }
 
 const styles = StyleSheet.create({
+  problem: { color: "#FFFFFF", textAlign: "center" },
   actions: { gap: Spacing.two + Spacing.one },
   // Only just: a star that shines through would read as a full stop.
   translucent: { backgroundColor: "rgba(54,49,92,0.9)" },

@@ -10,7 +10,7 @@ import { Brand, Radius, Spacing } from "../../ui/theme";
 import { useDesktop } from "../../ui/useDesktop";
 import { useOnScreen } from "../../ui/useOnScreen";
 import { useReduceMotion } from "../../ui/useReduceMotion";
-import { type PhoneAccount, phoneAccounts } from "../accounts/accounts";
+import { type PhoneAccount, phoneAccounts } from "../accounts/phoneAccounts";
 import { StarField } from "./StarField";
 import { WelcomeActions } from "./WelcomeActions";
 import { WelcomeHero } from "./WelcomeHero";

@@ -63,6 +63,7 @@ export function Messages() {
             onShowEdits={() => {}}
             onSwipeReply={({ message }) => setHighlightedId(message.id)}
             onDoubleTap={() => {}}
+            onOpenPlan={undefined}
             doubleTapEmoji="❤️"
           />
         ))}

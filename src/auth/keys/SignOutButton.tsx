@@ -1,17 +1,17 @@
 import { t } from "../../foundation/i18n";
 import { confirm } from "../../ui/ask";
 import { Button } from "../../ui/Button";
-import { signOutHere } from "./signOutHere";
+import { signOutHere, withUnsent } from "../accounts/signOutHere";
 
 /** The way out for whoever cannot get past the key gate. */
-export function SignOut() {
+export function SignOutButton() {
   return <Button title={t("Sign out")} variant="ghost" onPress={askAndSignOut} />;
 }
 
 async function askAndSignOut() {
   const isSure = await confirm({
     title: t("Sign out?"),
-    message: t("You can sign in again any time."),
+    message: withUnsent(t("You can sign in again any time.")),
     action: t("Sign out"),
     destructive: true,
   });

@@ -14,8 +14,8 @@ import { secureStorage } from "../../foundation/secureStorage";
 import { DEFAULT_API_URL, normalizeApiUrl } from "../../foundation/serverAddress";
 import { within } from "../../foundation/within";
 import type { Me } from "../../model/account";
-import { refuseDuringCall, switchAccount } from "./accountSwitch";
 import { deleteSlotFiles, forgetSecrets, isSignedOut, userOf } from "./slotData";
+import { refuseDuringCall, switchAccount } from "./switchAccount";
 
 /** Up to three accounts live on one phone, each in a slot of its own; only one is in use at a time. */
 export interface PhoneAccount {

@@ -2,24 +2,24 @@ import { useEffect, useState } from "react";
 import { useAuthStore } from "../auth/authStore";
 import { openChatsFirst } from "./chatsFirst";
 
-export type AccountSide = typeof import("./accountSide").accountSide;
+export type SignedInApp = typeof import("./signedInApp").signedInApp;
 
 /** A start without an account only has to finish an earlier sign-out. Its first page comes before that. */
 const FIRST_PAGE_MS = 1000;
 
 interface FollowedAccount {
   /** Null until the first engine has started since the app runs. */
-  account: AccountSide | null;
+  account: SignedInApp | null;
   /** The chats may be seen already, though nothing can be done with them yet. */
   isReadable: boolean;
 }
 
 /** Follows sign-ins and sign-outs. */
-export function useAccountSide(isDatabaseOpen: boolean): FollowedAccount {
+export function useSignedInApp(isDatabaseOpen: boolean): FollowedAccount {
   const status = useAuthStore((auth) => auth.status);
   const token = useAuthStore((auth) => auth.token);
   const meId = useAuthStore((auth) => auth.me?.id);
-  const [started, setStarted] = useState<AccountSide | null>(null);
+  const [started, setStarted] = useState<SignedInApp | null>(null);
   const [isReadable, setReadable] = useState(false);
   const [failure, setFailure] = useState<{ error: unknown } | null>(null);
 
@@ -35,10 +35,10 @@ export function useAccountSide(isDatabaseOpen: boolean): FollowedAccount {
         setReadable(true);
         await drawing;
       }
-      const { accountSide } = await import("./accountSide");
+      const { signedInApp } = await import("./signedInApp");
       if (isOver) return;
-      stop = accountSide.follow();
-      if (stop) setStarted(accountSide);
+      stop = signedInApp.follow();
+      if (stop) setStarted(signedInApp);
     }
 
     const isFirstPage = !token && !started;

@@ -17,8 +17,7 @@ export function mustWipe(db: AppDatabase, { status, me, keepsData }: AuthState):
   return owner !== undefined && owner.value !== me.id;
 }
 
-/** At every sign-in, after the wipe if there was one. */
+/** At every start, after the wipe if there was one. A start writes nothing here, so it also works on a full phone. */
 export function claimLocalData(db: AppDatabase, userId: string) {
-  const row = { key: OWNER, value: userId };
-  db.insert(kv).values(row).onConflictDoUpdate({ target: kv.key, set: row }).run();
+  db.insert(kv).values({ key: OWNER, value: userId }).onConflictDoNothing().run();
 }

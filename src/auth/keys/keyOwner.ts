@@ -3,7 +3,7 @@ import { useAuthStore } from "../authStore";
 import { KeySetupError } from "./KeySetupError";
 
 /** The sign-in that a check, a set-up or a restore of keys works for. */
-export interface KeyAccount {
+export interface KeyOwner {
   userId: string;
   deviceId: string;
   isCurrent(): boolean;
@@ -15,7 +15,7 @@ export interface KeyAccount {
 }
 
 /** Null while nobody is signed in. */
-export function keyAccount(): KeyAccount | null {
+export function keyOwner(): KeyOwner | null {
   const { me, deviceId } = useAuthStore.getState();
   if (!me || !deviceId) return null;
   // A token stands for one user on one device, so it is enough that the token stays.
@@ -31,10 +31,10 @@ export function keyAccount(): KeyAccount | null {
   };
 }
 
-export function requireKeyAccount(): KeyAccount {
-  const account = keyAccount();
-  if (!account) throw signedOut();
-  return account;
+export function requireKeyOwner(): KeyOwner {
+  const owner = keyOwner();
+  if (!owner) throw signedOut();
+  return owner;
 }
 
 function signedOut() {

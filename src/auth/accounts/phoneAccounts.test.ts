@@ -17,9 +17,9 @@ import { fileStore } from "../../platform/fileStore";
 import { restartApp } from "../../platform/restart";
 import { secureStore } from "../../platform/secureStore";
 import { useAuthStore } from "../authStore";
-import { setAccountServices } from "./accountServices";
-import { switchAccount, takeSwitchIntent } from "./accountSwitch";
-import { addAccount, canAddAccount, openInAccount, phoneAccounts, removeAccount } from "./accounts";
+import { addAccount, canAddAccount, openInAccount, phoneAccounts, removeAccount } from "./phoneAccounts";
+import { setRunningServices } from "./runningServices";
+import { switchAccount, takeSwitchIntent } from "./switchAccount";
 
 vi.mock("../../platform/restart", () => ({ restartApp: vi.fn(async () => {}) }));
 
@@ -39,7 +39,7 @@ beforeEach(async () => {
   steps = [];
   isInCall = false;
   const note = (step: string) => () => void steps.push(`${step} in ${activeSlot()}`);
-  setAccountServices({
+  setRunningServices({
     sharesHere: () => [{ conversationId: "chat" }],
     isInCall: () => isInCall,
     stopLocationUpdates: async () => note("stop location")(),
@@ -92,8 +92,22 @@ describe("changing accounts", () => {
     expect([work.isCurrent(), takeSwitchIntent()]).toEqual([true, null]);
   });
 
+  test("goes one way at a time, whoever else is tapped", async () => {
+    const [ben, cleo] = [await signedInSlot("ben"), await signedInSlot("cleo")];
+    vi.mocked(restartApp).mockRejectedValue(new Error("Not now"));
+    vi.useFakeTimers();
+    const changes = Promise.allSettled([switchAccount(ben), switchAccount(cleo)]);
+    await vi.advanceTimersByTimeAsync(1000);
+    expect(activeSlot()).toBe(ben);
+    await vi.runAllTimersAsync();
+    vi.useRealTimers();
+    expect(await changes).toMatchObject([{ status: "rejected" }, { status: "rejected" }]);
+    expect([activeSlot(), accountInUse().isCurrent()]).toEqual(["main", true]);
+    expect(steps.filter((step) => step.startsWith("start engine"))).toEqual(["start engine in main"]);
+  });
+
   test("keeps the new slot when the accounts are listed on the way there", async () => {
-    setAccountServices({ stopLocationUpdates: async () => void (await phoneAccounts()) });
+    setRunningServices({ stopLocationUpdates: async () => void (await phoneAccounts()) });
     await addAccount();
     expect([activeSlot(), allSlots()]).toEqual([expect.not.stringMatching("main"), ["main", activeSlot()]]);
   });

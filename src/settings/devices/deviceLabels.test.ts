@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from "vitest";
-import { setLanguage } from "../foundation/i18n";
-import type { Device } from "../model/account";
-import { lastActiveLabel, signedInLabel, sortDevices } from "./devices";
+import { setLanguage } from "../../foundation/i18n";
+import type { Device } from "../../model/account";
+import { lastActiveLabel, signedInLabel, sortDevices } from "./deviceLabels";
 
 process.env.TZ = "Europe/Madrid";
 beforeEach(() => setLanguage("en", "en-GB"));

@@ -1,12 +1,12 @@
 import { StyleSheet, View } from "react-native";
-import { t } from "../foundation/i18n";
-import type { Device } from "../model/account";
-import { Button } from "../ui/Button";
-import { Skeleton } from "../ui/controls/Skeleton";
-import { Icon, type IconName } from "../ui/Icon";
-import { ThemedText } from "../ui/Text";
-import { Radius, Spacing, useTheme } from "../ui/theme";
-import { lastActiveLabel, platformName, signedInLabel } from "./devices";
+import { t } from "../../foundation/i18n";
+import type { Device } from "../../model/account";
+import { Button } from "../../ui/Button";
+import { Skeleton } from "../../ui/controls/Skeleton";
+import { Icon, type IconName } from "../../ui/Icon";
+import { ThemedText } from "../../ui/Text";
+import { Radius, Spacing, useTheme } from "../../ui/theme";
+import { lastActiveLabel, platformName, signedInLabel } from "./deviceLabels";
 
 interface DeviceRowProps {
   device: Device;

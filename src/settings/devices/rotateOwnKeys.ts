@@ -1,6 +1,6 @@
-import { retireOwnKeys } from "../crypto/core";
-import type { AppDatabase } from "../db/connection";
-import { conversations } from "../db/schema/chats";
+import { retireOwnKeys } from "../../crypto/core";
+import type { AppDatabase } from "../../db/connection";
+import { conversations } from "../../db/schema/chats";
 
 /** After a device was signed out: what is sent from now on is sealed with keys that it never gets. */
 export function rotateOwnKeys(db: AppDatabase) {

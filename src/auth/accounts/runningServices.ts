@@ -2,7 +2,7 @@
  * What the rest of the app does for the account in use, as far as signing out and changing accounts have to stop it.
  * The shell hands it over at start: that code stands above this folder.
  */
-export interface AccountServices {
+export interface RunningServices {
   /** The chats where this device shares its position, all of the user's when the device is unknown. */
   sharesHere(userId: string, deviceId: string | null): { conversationId: string }[];
   /** Puts message keys that are not in the backup yet there: this phone may hold the only copy. */
@@ -16,7 +16,7 @@ export interface AccountServices {
   clearNotifications(): Promise<void>;
 }
 
-const NOTHING_RUNS: AccountServices = {
+const NOTHING_RUNS: RunningServices = {
   sharesHere: () => [],
   backUpKeys: async () => {},
   isInCall: () => false,
@@ -28,11 +28,11 @@ const NOTHING_RUNS: AccountServices = {
 
 let services = NOTHING_RUNS;
 
-export function accountServices(): AccountServices {
+export function runningServices(): RunningServices {
   return services;
 }
 
 /** Whatever is missing does not run yet. */
-export function setAccountServices(given: Partial<AccountServices>) {
+export function setRunningServices(given: Partial<RunningServices>) {
   services = { ...NOTHING_RUNS, ...given };
 }

@@ -1,17 +1,17 @@
 import { useFocusEffect } from "expo-router/react-navigation";
 import { useCallback, useState } from "react";
-import { useE2eeStore } from "../crypto/e2eeStore";
-import { db } from "../db/connection";
-import { ApiError } from "../foundation/api";
-import { api } from "../foundation/endpoints";
-import { errorMessage } from "../foundation/errorMessage";
-import { t } from "../foundation/i18n";
-import { ourAnswer } from "../foundation/ourAnswer";
-import { confirmOwner } from "../locks/appLock";
-import type { Device } from "../model/account";
-import { confirm, tell } from "../ui/ask";
-import { toast } from "../ui/toast";
-import { sortDevices } from "./devices";
+import { useE2eeStore } from "../../crypto/e2eeStore";
+import { db } from "../../db/connection";
+import { ApiError } from "../../foundation/api";
+import { api } from "../../foundation/endpoints";
+import { errorMessage } from "../../foundation/errorMessage";
+import { t } from "../../foundation/i18n";
+import { ourAnswer } from "../../foundation/ourAnswer";
+import { confirmOwner } from "../../locks/confirmOwner";
+import type { Device } from "../../model/account";
+import { confirm, tell } from "../../ui/ask";
+import { toast } from "../../ui/toast";
+import { sortDevices } from "./deviceLabels";
 import { rotateOwnKeys } from "./rotateOwnKeys";
 
 export type DeviceList =

@@ -1,6 +1,6 @@
 import { forgetKeysForExtension } from "../../crypto/keyMirror";
 import { markAccountChange } from "../../foundation/accountInUse";
-import { activeSlot, allSlots, setActiveSlot } from "../../foundation/accountSlots";
+import { activeSlot, allSlots, RUNNING_SLOT, setActiveSlot } from "../../foundation/accountSlots";
 import { api } from "../../foundation/endpoints";
 import { msg } from "../../foundation/i18n";
 import { within } from "../../foundation/within";
@@ -8,8 +8,8 @@ import { isJsonObject } from "../../model/json";
 import { documents } from "../../platform/files";
 import { restartApp } from "../../platform/restart";
 import { useAuthStore } from "../authStore";
-import { accountServices } from "./accountServices";
-import { stopLiveShares } from "./liveShares";
+import { runningServices } from "./runningServices";
+import { stopLiveShares } from "./stopLiveShares";
 
 /** What the app does once it has started in the other account. */
 export interface SwitchIntent {
@@ -21,13 +21,22 @@ const PARKING_MS = 5000;
 const RESTART_TRIES = 8;
 const RESTART_PAUSE_MS = 750;
 
+let underWay: Promise<void> | null = null;
+
 /**
  * The running app is bound to its account, so changing it means restarting the app with another one active. Ends
- * only where that fails: the app then goes on with the account it had.
+ * only where that fails: the app then goes on with the account it had. Whoever asks for another change meanwhile gets
+ * the outcome of the first one.
  */
-export async function switchAccount(slot: string, intent: SwitchIntent = {}) {
-  const previous = activeSlot();
-  if (slot === previous) return;
+export function switchAccount(slot: string, intent: SwitchIntent = {}): Promise<void> {
+  underWay ??= change(slot, intent).finally(() => {
+    underWay = null;
+  });
+  return underWay;
+}
+
+async function change(slot: string, intent: SwitchIntent) {
+  if (slot === activeSlot()) return;
   if (!allSlots().includes(slot)) throw new Error(msg("This account is no longer on this phone"));
   refuseDuringCall();
 
@@ -42,13 +51,13 @@ export async function switchAccount(slot: string, intent: SwitchIntent = {}) {
     // are next listed.
     await restart();
   } catch (error) {
-    goOnWith(previous);
+    goOn();
     throw error;
   }
 }
 
 export function refuseDuringCall() {
-  if (accountServices().isInCall()) throw new Error(msg("Finish the call before switching accounts."));
+  if (runningServices().isInCall()) throw new Error(msg("Finish the call before switching accounts."));
 }
 
 /** Null unless the app has just restarted for it; the second call answers null. */
@@ -68,11 +77,11 @@ async function park() {
   if (status !== "signedIn" || !token) return;
   const shares = me && stopLiveShares(me.id, deviceId, token);
   const parking = api.me.updateCurrentDevice({ parked: true });
-  await within(PARKING_MS, Promise.allSettled([parking, shares, accountServices().backUpKeys()]));
+  await within(PARKING_MS, Promise.allSettled([parking, shares, runningServices().backUpKeys()]));
 }
 
 async function stopEverything() {
-  const services = accountServices();
+  const services = runningServices();
   await services.stopLocationUpdates().catch(() => {});
   services.stopEngine();
   forgetKeysForExtension();
@@ -98,11 +107,11 @@ async function restart() {
   throw new Error(msg("Tolvex could not start again. Close it and open it again to switch."));
 }
 
-function goOnWith(slot: string) {
-  if (activeSlot() !== slot) setActiveSlot(slot);
+function goOn() {
+  if (activeSlot() !== RUNNING_SLOT) setActiveSlot(RUNNING_SLOT);
   markAccountChange(false);
   documents.delete(INTENT_FILE);
   if (useAuthStore.getState().status !== "signedIn") return;
-  accountServices().startEngine();
+  runningServices().startEngine();
   api.me.updateCurrentDevice({ parked: false }).catch(() => {}); // the next push registration says it again
 }

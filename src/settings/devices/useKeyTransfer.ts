@@ -4,19 +4,19 @@ import {
   type LinkTarget,
   parseHandoffCode,
   parseLinkCode,
-} from "../auth/keys/handoffCodes";
-import { handKeysTo, linkComputer } from "../auth/keys/keySetup";
-import { toB64 } from "../crypto/primitives";
-import { api } from "../foundation/endpoints";
-import { errorMessage } from "../foundation/errorMessage";
-import { msg, t } from "../foundation/i18n";
-import { ourAnswer } from "../foundation/ourAnswer";
-import { confirmOwner } from "../locks/appLock";
-import { confirm, tell } from "../ui/ask";
-import { askForCamera } from "../ui/cameraAccess";
-import { whenSheetsSettled } from "../ui/sheets";
-import { toast } from "../ui/toast";
-import { WEB_CLIENT } from "./webClient";
+} from "../../auth/keys/handoffCodes";
+import { handKeysTo, linkComputer } from "../../auth/keys/keySetup";
+import { toB64 } from "../../crypto/primitives";
+import { api } from "../../foundation/endpoints";
+import { errorMessage } from "../../foundation/errorMessage";
+import { msg, t } from "../../foundation/i18n";
+import { ourAnswer } from "../../foundation/ourAnswer";
+import { confirmOwner } from "../../locks/confirmOwner";
+import { confirm, tell } from "../../ui/ask";
+import { askForCamera } from "../../ui/cameraAccess";
+import { whenSheetsSettled } from "../../ui/sheets";
+import { toast } from "../../ui/toast";
+import { webClient } from "./webClient";
 
 /** What the code that is looked for belongs to. */
 export type NewDevice = "phone" | "computer";
@@ -115,7 +115,7 @@ function explain(sought: NewDevice): Promise<void> {
   return sought === "computer"
     ? tell(
         t("That isn't a computer's code"),
-        t("On the computer, open {address}. Then scan the code it shows.", { address: WEB_CLIENT }),
+        t("On the computer, open {address}. Then scan the code it shows.", { address: webClient() }),
       )
     : tell(
         t("That isn't a new phone's code"),

@@ -1,5 +1,5 @@
 import { router } from "expo-router";
-import { signOutHere } from "../auth/accounts/signOutHere";
+import { signOutHere, withUnsent } from "../auth/accounts/signOutHere";
 import { useE2eeStore } from "../crypto/e2eeStore";
 import { isBuilt } from "../foundation/comingScreens";
 import { t } from "../foundation/i18n";
@@ -10,17 +10,19 @@ export async function confirmLogout() {
   const hasKeys = useE2eeStore.getState().status === "ready";
   const answer = await ask({
     title: t("Sign out?"),
-    message: hasKeys
-      ? t(
-          "To open your chats again after signing back in, you need your password, and your 12-word recovery phrase or another phone of yours that is signed in.",
-        )
-      : t("You can sign back in with your username and password."),
+    message: withUnsent(
+      hasKeys
+        ? t(
+            "To open your chats again after signing back in, you need your password, and your 12-word recovery phrase or another phone of yours that is signed in.",
+          )
+        : t("You can sign back in with your username and password."),
+    ),
     buttons: [
-      ...(hasKeys && isBuilt("encryption") ? [{ key: "phrase", label: t("Show my phrase") } as const] : []),
+      ...(hasKeys ? [{ key: "phrase", label: t("Show my phrase") } as const] : []),
       { key: "cancel", label: t("Cancel"), style: "cancel" },
       { key: "signOut", label: t("Sign out"), style: "destructive" },
     ],
   });
-  if (answer === "phrase") router.push("/encryption");
+  if (answer === "phrase") router.push(isBuilt("encryption") ? "/encryption" : "/phrase-check");
   if (answer === "signOut") await signOutHere();
 }

@@ -1,20 +1,20 @@
 import Animated, { FadeOut, LinearTransition } from "react-native-reanimated";
-import { useE2eeStore } from "../crypto/e2eeStore";
-import { t } from "../foundation/i18n";
-import { Button } from "../ui/Button";
-import { Card } from "../ui/controls/Card";
-import { Divider } from "../ui/controls/Divider";
-import { EmptyState } from "../ui/EmptyState";
-import { GateTip } from "../ui/GateLayout";
-import { QrScanner } from "../ui/QrScanner";
-import { Screen } from "../ui/Screen";
-import { ThemedText } from "../ui/Text";
-import { useNow } from "../ui/useNow";
+import { useE2eeStore } from "../../crypto/e2eeStore";
+import { t } from "../../foundation/i18n";
+import { Button } from "../../ui/Button";
+import { Card } from "../../ui/controls/Card";
+import { Divider } from "../../ui/controls/Divider";
+import { EmptyState } from "../../ui/EmptyState";
+import { GateTip } from "../../ui/GateLayout";
+import { QrScanner } from "../../ui/QrScanner";
+import { Screen } from "../../ui/Screen";
+import { ThemedText } from "../../ui/Text";
+import { useNow } from "../../ui/useNow";
 import { DeviceRow, LoadingRow, TEXT_START } from "./DeviceRow";
 import { NewDeviceCard } from "./NewDeviceCard";
 import { type DeviceList, useDevices } from "./useDevices";
 import { useKeyTransfer } from "./useKeyTransfer";
-import { WEB_CLIENT } from "./webClient";
+import { webClient } from "./webClient";
 
 export function DevicesScreen() {
   const hasKeys = useE2eeStore(({ status }) => status === "ready");
@@ -48,7 +48,7 @@ export function DevicesScreen() {
         <NewDeviceCard
           icon="desktop-outline"
           title={t("Use Tolvex on a computer")}
-          text={`${t("Open {address} on the computer, then scan the code it shows: your chats, calls and keys come along.", { address: WEB_CLIENT })} ${t("A computer you don't use for 30 days is signed out automatically.")}`}
+          text={`${t("Open {address} on the computer, then scan the code it shows: your chats, calls and keys come along.", { address: webClient() })} ${t("A computer you don't use for 30 days is signed out automatically.")}`}
           action={t("Link a computer")}
           isRunning={running === "computer"}
           onPress={() => startScan("computer")}
@@ -99,7 +99,7 @@ export function DevicesScreen() {
         title={sought === "computer" ? t("Scan the computer's code") : t("Scan the new phone's code")}
         hint={
           sought === "computer"
-            ? t("Open {address} on the computer. Hold its code inside the frame.", { address: WEB_CLIENT })
+            ? t("Open {address} on the computer. Hold its code inside the frame.", { address: webClient() })
             : t(
                 "On the new phone, sign in to Tolvex and tap Unlock from my other phone. Hold its code inside the frame.",
               )

@@ -1,5 +1,5 @@
 import { api } from "../../foundation/endpoints";
-import { accountServices } from "./accountServices";
+import { runningServices } from "./runningServices";
 
 /** Ends those that this device sends positions for. Never fails. */
 export async function stopLiveShares(userId: string, deviceId: string | null, token: string) {
@@ -12,7 +12,7 @@ export async function stopLiveShares(userId: string, deviceId: string | null, to
 
 function sharesHere(userId: string, deviceId: string | null) {
   try {
-    return accountServices().sharesHere(userId, deviceId);
+    return runningServices().sharesHere(userId, deviceId);
   } catch {
     return []; // without a database there is no way to know them
   }

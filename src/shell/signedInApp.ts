@@ -1,16 +1,18 @@
-import { setAccountServices } from "../auth/accounts/accountServices";
-import { claimLocalData, mustWipe } from "../auth/accounts/localData";
+import { claimLocalData, mustWipe } from "../auth/accounts/dataOwner";
+import { setRunningServices } from "../auth/accounts/runningServices";
 import { useAuthStore } from "../auth/authStore";
 import { uploadBackup } from "../crypto/core";
 import { db } from "../db/connection";
+import { keepEmptyingLog } from "../db/erasing";
 import { setConnectionParts, startEngine, stopEngine } from "../sync/connection";
 import { connectionParts } from "./connectionParts";
 import { Keepers, Overlays } from "./keepers";
 import { startAccount } from "./signInSteps";
 import { wipeAccount } from "./signOutSteps";
 
+keepEmptyingLog(db);
 setConnectionParts(connectionParts);
-setAccountServices({
+setRunningServices({
   backUpKeys: uploadBackup,
   stopEngine,
   startEngine() {
@@ -20,7 +22,7 @@ setAccountServices({
 });
 
 /** What works for an account. Browsers load it apart: the first start shows its welcome without it. */
-export const accountSide = { Keepers, Overlays, follow };
+export const signedInApp = { Keepers, Overlays, follow };
 
 /** After each sign-in and sign-out. Answers how to end what it started, or null when nobody is signed in. */
 function follow(): (() => void) | null {

@@ -1,6 +1,6 @@
-import { t } from "../foundation/i18n";
-import type { Device } from "../model/account";
-import { formatDayLabel, timeAgo } from "../ui/dates";
+import { t } from "../../foundation/i18n";
+import type { Device } from "../../model/account";
+import { formatDayLabel, timeAgo } from "../../ui/dates";
 
 const STILL_ACTIVE_MS = 5 * 60_000;
 const WEEK_MS = 7 * 24 * 60 * 60_000;

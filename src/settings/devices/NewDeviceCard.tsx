@@ -1,10 +1,10 @@
 import { StyleSheet, View } from "react-native";
-import { t } from "../foundation/i18n";
-import { Button } from "../ui/Button";
-import { Card } from "../ui/controls/Card";
-import { Icon, type IconName } from "../ui/Icon";
-import { ThemedText } from "../ui/Text";
-import { Spacing, useTheme } from "../ui/theme";
+import { t } from "../../foundation/i18n";
+import { Button } from "../../ui/Button";
+import { Card } from "../../ui/controls/Card";
+import { Icon, type IconName } from "../../ui/Icon";
+import { ThemedText } from "../../ui/Text";
+import { Spacing, useTheme } from "../../ui/theme";
 
 interface NewDeviceCardProps {
   icon: IconName;

@@ -1,0 +1,22 @@
+import { expect, test } from "vitest";
+import { db } from "../../db/connection";
+import { messages } from "../../db/schema/chats";
+import { withUnsent } from "./signOutHere";
+
+test("a sign-out names the messages that it would lose", () => {
+  const written = { conversationId: "chat", senderId: "me", kind: "text", content: {}, clientTs: 1 } as const;
+  db.insert(messages)
+    .values([
+      { ...written, id: "sent" },
+      { ...written, id: "taken back", status: "pending", deletedAt: 2 },
+    ])
+    .run();
+  expect(withUnsent("Sign out?")).toBe("Sign out?");
+  db.insert(messages)
+    .values([
+      { ...written, id: "on its way", status: "pending" },
+      { ...written, id: "refused", status: "failed" },
+    ])
+    .run();
+  expect(withUnsent("Sign out?")).toBe("2 messages haven't been sent yet and would be lost.\n\nSign out?");
+});

@@ -1,0 +1,28 @@
+import { t } from "../foundation/i18n";
+import { deviceLock } from "../platform/deviceLock";
+import { useLockStore } from "./lockStore";
+
+let lastAnswer = { at: Number.NEGATIVE_INFINITY, isOwner: false };
+
+/**
+ * Asks the phone for its owner before a delicate step. A phone without a lock of its own lets everybody pass.
+ * While it asks already, everybody else is refused.
+ */
+export async function confirmOwner(prompt: string): Promise<boolean> {
+  const { authenticating, setAuthenticating } = useLockStore.getState();
+  if (authenticating) return false;
+  setAuthenticating(true);
+  const isOwner = await askPhone(prompt).catch(() => false);
+  lastAnswer = { at: Date.now(), isOwner };
+  setAuthenticating(false);
+  return isOwner;
+}
+
+/** How the phone's last question for its owner ended, and when. */
+export function lastOwnerAnswer() {
+  return lastAnswer;
+}
+
+async function askPhone(prompt: string) {
+  return !(await deviceLock.isSetUp()) || (await deviceLock.authenticate(prompt, t("Cancel")));
+}
