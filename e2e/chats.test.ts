@@ -85,6 +85,18 @@ test("a device that was away catches up", async () => {
   expect(await tablet.getByText("Shall we hike on Sunday?").count()).toBe(0);
 });
 
+test("no chat lies twice on the way back", async () => {
+  await ben.goBack();
+  await chat(ben, "Ana").dblclick();
+  await forward(ben, "Bring a map", "Hike");
+  await ben.getByText("Here we plan it").waitFor();
+  await forward(ben, "Bring a map", "Ana");
+  await press(ben, "Ana, details");
+  await ben.goBack();
+  await ben.goBack();
+  await press(ben, "New chat");
+});
+
 test("the list works with the keyboard alone", async () => {
   await ana.getByRole("tab", { name: "Groups" }).focus();
   await ana.keyboard.press("Tab"); // the archived chats
@@ -103,6 +115,15 @@ function chat(page: Page, title: string, detail = "") {
 async function choose(page: Page, title: string, action: string) {
   await chat(page, title).click({ button: "right" });
   await press(page, action);
+}
+
+async function forward(page: Page, text: string, title: string) {
+  await page.getByLabel(`Message options: ${text}`, { exact: true }).last().click();
+  await press(page, "Forward");
+  await page
+    .getByRole("dialog")
+    .getByRole("button", { name: new RegExp(`^${title}`) })
+    .click();
 }
 
 function topChat(page: Page) {

@@ -3,6 +3,7 @@ import { useState } from "react";
 import { t } from "../foundation/i18n";
 import { BehindChatLock } from "../locks/LockedGate";
 import { Screen } from "../ui/Screen";
+import { useInFront } from "../ui/useInFront";
 import { ContactCard } from "./ContactCard";
 import { EndButtons } from "./EndButtons";
 import { GroupNameField } from "./GroupNameField";
@@ -29,12 +30,13 @@ export function ChatInfoScreen() {
 function ChatDetails({ id }: { id: string }) {
   const info = useChatInfo(id);
   const changes = useChanges(info?.meId ?? "");
+  const isInFront = useInFront();
   const [sheet, show] = useState<OpenSheet | null>(null);
   if (!info) return <Screen header />;
 
   const { chat, isGroup, isActiveGroup, canEditGroup, otherUser, rights } = info;
   return (
-    <InfoPageContext value={{ ...info, ...changes, sheet, show }}>
+    <InfoPageContext value={{ ...info, ...changes, isInFront, sheet, show }}>
       {/* Again, since a closed lock puts another title there. */}
       <Stack.Screen options={{ title: t("Details") }} />
       <Screen scroll header>

@@ -46,16 +46,16 @@ async function clear({ chat, meId, run }: InfoPage) {
   });
 }
 
-async function remove({ chat, meId, title, run }: InfoPage) {
+async function remove({ chat, meId, title, run, isInFront }: InfoPage) {
   if (!(await confirmDeletion(chat, title))) return;
   await run(async () => {
     await clearChat(chat.id, meId, true);
     toast(t("Chat deleted"), "success");
-    backToChats();
+    if (isInFront()) backToChats();
   });
 }
 
-async function leave({ chat, meId, members, usersById, rights, run }: InfoPage) {
+async function leave({ chat, meId, members, usersById, rights, run, isInFront }: InfoPage) {
   const successor = rights.role === "owner" ? nextOwner(members, meId) : undefined;
   const value = successor && (usersById.get(successor.userId)?.displayName ?? t("the longest member"));
   const isSure = await confirm({
@@ -69,7 +69,7 @@ async function leave({ chat, meId, members, usersById, rights, run }: InfoPage) 
   if (!isSure) return;
   await run(async () => {
     await api.conversations.leave(chat.id);
-    backToChats();
+    if (isInFront()) backToChats();
   });
 }
 

@@ -1,11 +1,11 @@
-import { useState } from "react";
+import { useEffect, useRef, useState } from "react";
 import { api } from "../foundation/endpoints";
 import { t } from "../foundation/i18n";
 import { LIMITS } from "../model/limits";
 import { TextField } from "../ui/TextField";
 import { useInfoPage } from "./infoPage";
 
-/** Saves when it is left. */
+/** Saves when it is left. A page that closes doesn't always take the focus from its field first. */
 export function GroupNameField() {
   const { chat, canEditGroup, save } = useInfoPage();
   const stored = chat.name ?? "";
@@ -21,6 +21,12 @@ export function GroupNameField() {
     await save(() => api.conversations.rename(chat.id, name), t("Group renamed"));
     setSaving((last) => (last === name ? null : last));
   };
+
+  const latest = useRef(leave);
+  useEffect(() => {
+    latest.current = leave;
+  });
+  useEffect(() => () => void latest.current(), []);
 
   return (
     <TextField

@@ -3,15 +3,16 @@ import { useId } from "react";
 import { StyleSheet, View } from "react-native";
 import Animated, { FadeInUp } from "react-native-reanimated";
 import Svg, { Defs, RadialGradient, Rect, Stop } from "react-native-svg";
+import { ChatPicture } from "../chats/ChatPicture";
 import { isBuilt } from "../foundation/comingScreens";
 import { t, tn } from "../foundation/i18n";
 import { statusLine } from "../people/status";
-import { Avatar, NoteAvatar } from "../ui/Avatar";
 import { Button } from "../ui/Button";
 import { Icon } from "../ui/Icon";
 import { PressableScale } from "../ui/PressableScale";
 import { ThemedText } from "../ui/Text";
 import { Radius, Spacing, useTheme } from "../ui/theme";
+import { useNow } from "../ui/useNow";
 import { type InfoPage, useInfoPage } from "./infoPage";
 
 const PICTURE = 96;
@@ -20,9 +21,10 @@ const GLOW = { width: 460, height: 220 };
 /** Who the chat is with. */
 export function Hero() {
   const theme = useTheme();
+  const now = useNow();
   const page = useInfoPage();
   const { title, isGroup, otherUser } = page;
-  const status = isGroup ? null : statusLine(otherUser);
+  const status = isGroup ? null : statusLine(otherUser, now);
   return (
     <View style={styles.hero}>
       <Glow />
@@ -78,15 +80,16 @@ function Glow() {
 
 function Picture() {
   const theme = useTheme();
-  const { chat, title, isGroup, otherId, otherUser, canEditGroup, isBusy, show } = useInfoPage();
-  const picture = chat.noteToSelf ? (
-    <NoteAvatar size={PICTURE} />
-  ) : (
-    <Avatar
-      id={isGroup ? chat.id : (otherId ?? chat.id)}
-      name={title}
+  const { chat, title, isGroup, members, currentMembers, usersById, meId, canEditGroup, isBusy, show } =
+    useInfoPage();
+  const memberIds = (isGroup ? currentMembers : members).map(({ userId }) => userId);
+  const picture = (
+    <ChatPicture
+      item={{ conversation: chat, memberIds }}
+      title={title}
+      usersById={usersById}
+      meId={meId}
       size={PICTURE}
-      avatarBlobId={isGroup ? chat.avatarBlobId : otherUser?.avatarBlobId}
       ring
     />
   );

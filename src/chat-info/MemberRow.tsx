@@ -8,6 +8,7 @@ import { Icon } from "../ui/Icon";
 import { PressableScale } from "../ui/PressableScale";
 import { ThemedText } from "../ui/Text";
 import { Fonts, Radius, Spacing, useTheme } from "../ui/theme";
+import { useNow } from "../ui/useNow";
 import { useInfoPage } from "./infoPage";
 import { canRemove, confirmRemoval } from "./removal";
 
@@ -19,6 +20,7 @@ export const ROLE_LABELS: Readonly<Record<MemberRole, string | null>> = {
 
 export function MemberRow({ member }: { member: SteadyMember }) {
   const theme = useTheme();
+  const now = useNow();
   const page = useInfoPage();
   const { isGroup, usersById, meId, show } = page;
   const { userId, role } = member;
@@ -37,7 +39,7 @@ export function MemberRow({ member }: { member: SteadyMember }) {
           {isGroup && <RoleBadge role={role} />}
         </View>
         <ThemedText type="small" secondary numberOfLines={1}>
-          {statusLine(user) ?? (user ? `@${user.username}` : "")}
+          {statusLine(user, now) ?? (user ? `@${user.username}` : "")}
           {user?.blocked && t(" · blocked")}
         </ThemedText>
       </View>

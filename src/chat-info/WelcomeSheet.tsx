@@ -8,6 +8,7 @@ import { BottomSheet, SheetScroll } from "../ui/Sheet";
 import { ThemedText } from "../ui/Text";
 import { TextField } from "../ui/TextField";
 import { Spacing } from "../ui/theme";
+import { useInFront } from "../ui/useInFront";
 import { useInfoPage } from "./infoPage";
 
 export function WelcomeSheet() {
@@ -31,15 +32,17 @@ export function WelcomeSheet() {
 /** Exists while the sheet is open, so every opening begins with the stored text. */
 function Welcome() {
   const { chat, isBusy, save, show } = useInfoPage();
+  const isStillOpen = useInFront();
   const stored = chat.welcome ?? "";
   const [text, setText] = useState(stored);
 
-  const change = (welcome: string | null) => {
-    show(null);
-    void save(
+  // The text stays until it is saved: nobody wants to write it twice.
+  const change = async (welcome: string | null) => {
+    const isSaved = await save(
       () => api.conversations.setWelcome(chat.id, welcome),
       welcome ? t("Welcome message saved") : t("Welcome message removed"),
     );
+    if (isSaved && isStillOpen()) show(null);
   };
   return (
     <>
@@ -58,7 +61,8 @@ function Welcome() {
       <Button
         icon="checkmark"
         title={t("Save")}
-        disabled={isBusy || text.trim() === stored}
+        loading={isBusy}
+        disabled={text.trim() === stored}
         onPress={() => change(text.trim() || null)}
       />
       {stored !== "" && (

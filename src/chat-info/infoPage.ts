@@ -26,14 +26,19 @@ export type OpenSheet =
   | { name: "report"; user: ReportTarget["user"] };
 
 export interface InfoPage extends ChatInfo {
+  /** Ask after a wait, before leading anywhere. */
+  isInFront(): boolean;
   sheet: OpenSheet | null;
   show(sheet: OpenSheet | null): void;
   /** Something that `run` was given is under way. */
   isBusy: boolean;
-  /** Does one change after the other, and tells when one fails. */
-  run(change: () => Promise<unknown>): Promise<void>;
+  /**
+   * Does one change after the other, and tells when one fails. Answers whether it was done. All the others wait for
+   * it, so it waits for requests and for nothing that has no time limit.
+   */
+  run(change: () => Promise<unknown>): Promise<boolean>;
   /** The same for a request that the service answers with the changed chat. */
-  save(request: () => Promise<ConversationView>, done?: string): Promise<void>;
+  save(request: () => Promise<ConversationView>, done?: string): Promise<boolean>;
 }
 
 export const InfoPageContext = createContext<InfoPage | null>(null);

@@ -1,6 +1,7 @@
-import { useRef, useState } from "react";
+import { useState } from "react";
 import { errorMessage } from "../foundation/errorMessage";
 import { t } from "../foundation/i18n";
+import { inOrder } from "../foundation/inOrder";
 import { storeChat } from "../sync/storeChat";
 import { tell } from "../ui/ask";
 import { toast } from "../ui/toast";
@@ -8,15 +9,19 @@ import type { InfoPage } from "./infoPage";
 
 export function useChanges(meId: string): Pick<InfoPage, "isBusy" | "run" | "save"> {
   const [openCount, setOpenCount] = useState(0);
-  const last = useRef<Promise<void>>(Promise.resolve());
+  const [changeInOrder] = useState(inOrder);
 
-  const run: InfoPage["run"] = (change) => {
+  const run: InfoPage["run"] = async (change) => {
     setOpenCount((count) => count + 1);
-    last.current = last.current
-      .then(async () => void (await change()))
-      .catch((error) => void tell(t("Something went wrong"), errorMessage(error)))
-      .finally(() => setOpenCount((count) => count - 1));
-    return last.current;
+    try {
+      await changeInOrder(change);
+      return true;
+    } catch (error) {
+      void tell(t("Something went wrong"), errorMessage(error));
+      return false;
+    } finally {
+      setOpenCount((count) => count - 1);
+    }
   };
 
   const save: InfoPage["save"] = (request, done) =>

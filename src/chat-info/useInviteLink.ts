@@ -37,11 +37,16 @@ export function useInviteLink(conversationId: string, visible: boolean, onClose:
     return () => void latest.current++;
   }, [conversationId, visible]);
 
+  /** While this phone knows of no link, another member may have made one, and shared it already. */
+  const othersLink = async () => {
+    return token === null ? (await api.conversations.inviteLink(conversationId)).token : null;
+  };
   const change = async (create: boolean) => {
     setBusy(true);
     try {
       let changed: string | null = null;
-      if (create) changed = (await api.conversations.newInviteLink(conversationId)).token;
+      if (create)
+        changed = (await othersLink()) ?? (await api.conversations.newInviteLink(conversationId)).token;
       else await api.conversations.deleteInviteLink(conversationId);
       latest.current++;
       setToken(changed);

@@ -1,24 +1,29 @@
-import type { ConversationSummary } from "../db/conversationQueries";
+import type { Conversation } from "../db/conversationQueries";
 import type { User } from "../db/peopleQueries";
 import { Avatar, GroupAvatar, NoteAvatar } from "../ui/Avatar";
 
 interface ChatPictureProps {
-  item: Pick<ConversationSummary, "conversation" | "memberIds">;
+  item: {
+    conversation: Pick<Conversation, "id" | "kind" | "avatarBlobId" | "noteToSelf">;
+    memberIds: readonly string[];
+  };
   title: string;
   usersById: ReadonlyMap<string, User>;
   meId: string;
   size: number;
   /** Of the other person in a direct chat. */
   presence?: "online" | "typing" | null;
+  /** Around a single picture. */
+  ring?: boolean;
 }
 
-/** The picture of a group or of whom the chat is with. */
-export function ChatPicture({ item, title, usersById, meId, size, presence }: ChatPictureProps) {
+/** The picture of a group or of whom the chat is with, the same wherever the chat is shown. */
+export function ChatPicture({ item, title, usersById, meId, size, presence, ring }: ChatPictureProps) {
   const { id, kind, avatarBlobId, noteToSelf } = item.conversation;
   const otherIds = item.memberIds.filter((memberId) => memberId !== meId);
   if (noteToSelf) return <NoteAvatar size={size} />;
-  if (kind === "group" && avatarBlobId) {
-    return <Avatar id={id} name={title} size={size} avatarBlobId={avatarBlobId} />;
+  if (kind === "group" && (avatarBlobId || otherIds.length === 0)) {
+    return <Avatar id={id} name={title} size={size} avatarBlobId={avatarBlobId} ring={ring} />;
   }
   if (kind === "group") {
     const others = otherIds.map((otherId) => usersById.get(otherId));
@@ -38,6 +43,7 @@ export function ChatPicture({ item, title, usersById, meId, size, presence }: Ch
       size={size}
       avatarBlobId={usersById.get(otherIds[0])?.avatarBlobId}
       presence={presence}
+      ring={ring}
     />
   );
 }

@@ -1,11 +1,17 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { type Device, startService } from "../../service/testing/people";
 import { db } from "../db/connection";
-import { getConversation } from "../db/conversationQueries";
+import { getConversation, isAnyListed } from "../db/conversationQueries";
+import { listMessages } from "../db/messageQueries";
+import { messages } from "../db/schema/chats";
 import { ApiError, setApiToken } from "../foundation/api";
 import { api } from "../foundation/endpoints";
 import type { OrganizeRequest } from "../model/conversations";
-import { startEngine, stopEngine } from "../sync/connection";
+import { uuidv7 } from "../model/ids";
+import { setConnectionParts, startEngine, stopEngine } from "../sync/connection";
+import { useConnectionStore } from "../sync/connectionStore";
+import { useDraftStore } from "../sync/drafts";
+import { testConnectionParts } from "../sync/testing/testDependencies";
 import { clearChat } from "./clearChat";
 import { organizeChat } from "./organizeChat";
 
@@ -15,6 +21,7 @@ let ben: Device;
 let chat: string;
 
 beforeAll(async () => {
+  setConnectionParts(testConnectionParts);
   service = await startService();
   [, ben] = await service.join("ana", "ben");
   const device = { platform: "android" as const, name: "Phone", appVersion: "1.7.0" };
@@ -84,6 +91,33 @@ test("what was there before comes back, also when two changes are refused", asyn
   expect(marks()).toEqual(["pinned"]);
 });
 
+test.each<[OrganizeRequest, OrganizeRequest, string[]]>([
+  [{ archived: true }, { archived: false }, []],
+  [{ unread: true }, { unread: false }, []],
+  [{ favorite: false }, { favorite: true }, ["favorite"]],
+])("after %j, %j holds when only its answer got lost", async (before, change, left) => {
+  await expect.poll(() => useConnectionStore.getState().state).toBe("synced");
+  await organize(before);
+  const { organize: reallyOrganize } = api.conversations;
+  vi.spyOn(api.conversations, "organize").mockImplementationOnce(async (...request) => {
+    await reallyOrganize(...request);
+    // Once this has come, so has everything that the service said before.
+    const lastSeq = () => getConversation(db, chat)?.lastSeq ?? 0;
+    const known = lastSeq();
+    ben.say(chat, "Hello");
+    await expect.poll(lastSeq).toBeGreaterThan(known);
+    throw new ApiError(0, "network", "Could not reach the server");
+  });
+  await expect(organize(change)).rejects.toThrow("Could not reach the server");
+  expect(marks()).toEqual(left);
+});
+
+test("a page that a proxy sends in the service's place takes the change back", async () => {
+  vi.spyOn(api.conversations, "organize").mockResolvedValueOnce({} as never);
+  await expect(organize({ pinned: true })).rejects.toThrow("did not answer like a Tolvex server");
+  expect(marks()).toEqual([]);
+});
+
 test("an unpinned chat that was archived meanwhile does not get its pin back", async () => {
   await organize({ pinned: true });
   const refuse = refuseNext();
@@ -94,11 +128,25 @@ test("an unpinned chat that was archived meanwhile does not get its pin back", a
   expect(marks()).toEqual(["archived"]);
 });
 
-test("clearing reaches everything that was ever in the chat, and not what comes next", async () => {
+test("clearing takes all that was ever written in the chat, also what never left, and not what comes next", async () => {
   ben.say(chat, "Old");
   const lastSeq = () => getConversation(db, chat)?.lastSeq ?? 0;
   const old = lastSeq() + 1;
   await expect.poll(lastSeq).toBeGreaterThanOrEqual(old);
+  const content = { type: "text", text: "Not sent" };
+  const failed = { conversationId: chat, senderId: ana.user.id, kind: "text", status: "failed" } as const;
+  db.insert(messages)
+    .values({ ...failed, id: uuidv7(), content, clientTs: Date.now() })
+    .run();
+  useDraftStore.getState().set(chat, { text: "Not finished", replyToId: null });
+
   await clearChat(chat, ana.user.id, true);
   expect(getConversation(db, chat)).toMatchObject({ clearedSeq: lastSeq(), removedSeq: lastSeq() });
+  expect(isAnyListed(db, [chat])).toBe(false);
+  expect(useDraftStore.getState().byConversation).toEqual({});
+
+  ben.say(chat, "New");
+  const texts = () => listMessages(db, chat, { limit: 9 }).map(({ message }) => message.content.text);
+  await expect.poll(texts).toEqual(["New"]);
+  expect(isAnyListed(db, [chat])).toBe(true);
 });

@@ -4,15 +4,16 @@ import { type Conversation, getConversation } from "../db/conversationQueries";
 import { conversations } from "../db/schema/chats";
 import { api } from "../foundation/endpoints";
 import type { OrganizeRequest } from "../model/conversations";
-import { storeChat } from "../sync/storeChat";
+import { storeChat, watchChat } from "../sync/storeChat";
 
 type Marks = Pick<Conversation, "pinnedAt" | "archivedAt" | "markedUnread" | "favoriteAt">;
 
 interface Asked {
-  /** What the service last said. */
+  /** What the service last said, also to another device or before its answer got lost. */
   confirmed: Marks;
   /** Not answered yet, oldest first. */
   changes: OrganizeRequest[];
+  stopWatching(): void;
 }
 
 /** By chat, while something is under way. */
@@ -22,24 +23,36 @@ const asked = new Map<string, Asked>();
 export async function organizeChat(conversationId: string, change: OrganizeRequest, meId: string) {
   const before = getConversation(db, conversationId);
   if (!before) return;
-  const chat = asked.get(conversationId) ?? { confirmed: before, changes: [] };
-  asked.set(conversationId, chat);
+  const chat = asked.get(conversationId) ?? ask(conversationId, before);
   chat.changes.push(change);
   const shown = marksAfter(change, before);
   write(conversationId, shown);
 
-  const answer = await api.conversations
+  await api.conversations
     .organize(conversationId, change)
+    .then((answer) => storeChat(answer, meId))
     .finally(() => {
       chat.changes = chat.changes.filter((other) => other !== change);
-      if (chat.changes.length === 0) asked.delete(conversationId);
+      if (chat.changes.length > 0) return;
+      asked.delete(conversationId);
+      chat.stopWatching();
     })
     .catch((error) => {
       takeBack(conversationId, shown, chat);
       throw error;
     });
-  storeChat(answer, meId);
-  chat.confirmed = getConversation(db, conversationId) ?? chat.confirmed;
+}
+
+function ask(conversationId: string, before: Marks): Asked {
+  const chat: Asked = {
+    confirmed: before,
+    changes: [],
+    stopWatching: watchChat(conversationId, () => {
+      chat.confirmed = getConversation(db, conversationId) ?? chat.confirmed;
+    }),
+  };
+  asked.set(conversationId, chat);
+  return chat;
 }
 
 /**

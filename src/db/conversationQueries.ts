@@ -77,6 +77,14 @@ export function archiveSummary(db: AppDatabase, myUserId: string): { count: numb
     where ${IS_LISTED} and ${IS_IN.archived}`);
 }
 
+export function isAnyListed(db: AppDatabase, conversationIds: readonly string[]): boolean {
+  if (conversationIds.length === 0) return false;
+  const { isListed } = db.get<{ isListed: number }>(sql`
+    select exists (select 1 from conversations
+      where id in (select value from json_each(${JSON.stringify(conversationIds)})) and ${IS_LISTED}) as isListed`);
+  return isListed === 1;
+}
+
 export function getConversation(db: AppDatabase, conversationId: string): Conversation | undefined {
   return conversationById(db).get({ conversationId });
 }

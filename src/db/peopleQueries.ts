@@ -1,4 +1,5 @@
-import { and, asc, eq, getTableColumns, isNull, sql } from "drizzle-orm";
+import { and, eq, getTableColumns, isNull, sql } from "drizzle-orm";
+import { plainName } from "../model/plainName";
 import type { AppDatabase } from "./handle";
 import { given, prepared } from "./prepared";
 import { rowReader } from "./rowReader";
@@ -30,11 +31,11 @@ export function getUser(db: AppDatabase, userId: string): User | undefined {
 }
 
 export function listUsers(db: AppDatabase): User[] {
-  return usersByName(db).values().map(readUser);
+  return allUsers(db).values().map(readUser).sort(byName);
 }
 
 export function listBlockedUsers(db: AppDatabase): User[] {
-  return blockedUsers(db).all();
+  return blockedUsers(db).all().sort(byName);
 }
 
 /**
@@ -71,8 +72,12 @@ const userById = prepared((db) =>
 );
 
 const readUser = rowReader(getTableColumns(users));
-const usersByName = prepared((db) => db.select().from(users).orderBy(asc(users.displayName)).prepare());
+const allUsers = prepared((db) => db.select().from(users).prepare());
 
-const blockedUsers = prepared((db) =>
-  db.select().from(users).where(eq(users.blocked, true)).orderBy(asc(users.displayName)).prepare(),
-);
+const blockedUsers = prepared((db) => db.select().from(users).where(eq(users.blocked, true)).prepare());
+
+/** SQLite puts small letters and accents after "Z". */
+function byName(a: User, b: User): number {
+  const [first, second] = [plainName(a.displayName), plainName(b.displayName)];
+  return Number(first > second) - Number(first < second);
+}

@@ -1,5 +1,6 @@
 import type { OpaqueContent } from "./content";
 import { isJsonObject } from "./json";
+import { LIMITS } from "./limits";
 import { Uuid } from "./scalars";
 
 /** Far more than any content has. SQLite reads no JSON beyond 1000 levels, and browsers fail to write 8000. */
@@ -8,13 +9,17 @@ const MAX_LEVELS = 32;
 /**
  * A content as it may be kept. Whoever sealed it chose every member, and file ids and local addresses end as
  * paths on this phone: those that could name anything but a stored file go. So does what is nested so deeply that
- * the database would fail on it, and the chat with it.
+ * the database would fail on it, and the chat with it. Words beyond what the app lets anybody write are cut: a few
+ * endless texts full of markers would keep their chat from opening.
  */
 export function keepableContent(content: OpaqueContent): OpaqueContent {
   const kept = Object.fromEntries(
     Object.entries(content).filter(([, member]) => isWithin(MAX_LEVELS, member)),
   );
   const { attachments, preview } = kept;
+  for (const words of ["text", "caption"]) {
+    if (typeof kept[words] === "string") kept[words] = kept[words].slice(0, LIMITS.MAX_TEXT_CHARS);
+  }
   if (Array.isArray(attachments)) kept.attachments = attachments.filter(isStoredFile).map(withoutLocalFiles);
   if (isJsonObject(preview) && preview.image !== undefined) {
     const { image, ...rest } = preview;

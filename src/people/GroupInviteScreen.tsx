@@ -3,6 +3,7 @@ import { useState } from "react";
 import { StyleSheet, View } from "react-native";
 import Animated, { FadeIn } from "react-native-reanimated";
 import { useAuthStore } from "../auth/authStore";
+import { goToChat } from "../chats/goToChat";
 import { api } from "../foundation/endpoints";
 import { errorMessage } from "../foundation/errorMessage";
 import { t, tn } from "../foundation/i18n";
@@ -15,7 +16,7 @@ import { EmptyState } from "../ui/EmptyState";
 import { Screen } from "../ui/Screen";
 import { ThemedText } from "../ui/Text";
 import { Spacing } from "../ui/theme";
-import { leaveForChat } from "./leaveForChat";
+import { useInFront } from "../ui/useInFront";
 import { useGroupInvite } from "./useGroupInvite";
 
 /** Where a group's link leads. */
@@ -45,14 +46,16 @@ export function GroupInviteScreen() {
 function Invitation({ token, group }: { token: string; group: GroupInvitePreview }) {
   const { conversationId, avatarBlobId, memberCount, member } = group;
   const name = group.name ?? t("Group");
+  const meId = useAuthStore(({ me }) => me?.id ?? "");
   const [isJoining, setJoining] = useState(false);
+  const isInFront = useInFront();
 
   const join = async () => {
     setJoining(true);
     try {
       const chat = await api.groupInvites.join(token);
-      storeChat(chat, useAuthStore.getState().me?.id ?? "");
-      leaveForChat(chat.id);
+      storeChat(chat, meId);
+      if (isInFront()) goToChat(chat.id, { closesPage: true });
     } catch (error) {
       void tell(t("Could not join"), errorMessage(error));
     } finally {
@@ -82,7 +85,7 @@ function Invitation({ token, group }: { token: string; group: GroupInvitePreview
           size="lg"
           icon="chatbubbles"
           title={t("Open group")}
-          onPress={() => leaveForChat(conversationId)}
+          onPress={() => goToChat(conversationId, { closesPage: true })}
         />
       ) : (
         <Button size="lg" icon="people" title={t("Join group")} loading={isJoining} onPress={join} />

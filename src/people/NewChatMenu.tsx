@@ -7,27 +7,36 @@ import { PressableScale } from "../ui/PressableScale";
 import { ThemedText } from "../ui/Text";
 import { Radius, Spacing, useTheme } from "../ui/theme";
 import { GROUP_KINDS, type GroupKind } from "./groupKinds";
+import { RowEnd } from "./RowEnd";
 
 interface NewChatMenuProps {
   isBusy: boolean;
-  onKind: (kind: GroupKind) => void;
+  areNotesAwaited: boolean;
   /** The chat with oneself. */
   onNotes: () => void;
 }
 
-export function NewChatMenu({ isBusy, onKind, onNotes }: NewChatMenuProps) {
+export function NewChatMenu({ isBusy, areNotesAwaited, onNotes }: NewChatMenuProps) {
+  const kinds = (Object.keys(GROUP_KINDS) as GroupKind[]).filter(
+    (kind) => kind !== "community" || isBuilt("community/[id]"),
+  );
   return (
     <View style={styles.menu}>
-      {(Object.keys(GROUP_KINDS) as GroupKind[]).map((kind) => {
-        const { icon, title, subtitle } = GROUP_KINDS[kind];
-        return (
-          <Row key={kind} icon={icon} title={t(title)} text={t(subtitle)} onPress={() => onKind(kind)} />
-        );
-      })}
+      {kinds.map((kind) => (
+        <Row
+          key={kind}
+          icon={GROUP_KINDS[kind].icon}
+          title={t(GROUP_KINDS[kind].title)}
+          text={t(GROUP_KINDS[kind].subtitle)}
+          // A page of its own, so that going back leads here again.
+          onPress={() => router.push({ pathname: "/chat/new", params: { kind } })}
+        />
+      ))}
       <Row
         icon="bookmark"
         title={t("Note to self")}
         text={t("Notes, links and files just for you")}
+        isAwaited={areNotesAwaited}
         disabled={isBusy}
         onPress={onNotes}
       />
@@ -47,11 +56,12 @@ interface RowProps {
   icon: IconName;
   title: string;
   text: string;
+  isAwaited?: boolean;
   disabled?: boolean;
   onPress: () => void;
 }
 
-function Row({ icon, title, text, disabled, onPress }: RowProps) {
+function Row({ icon, title, text, isAwaited = false, disabled, onPress }: RowProps) {
   const theme = useTheme();
   return (
     <PressableScale
@@ -70,7 +80,7 @@ function Row({ icon, title, text, disabled, onPress }: RowProps) {
           {text}
         </ThemedText>
       </View>
-      <Icon name="chevron-forward" size={18} color={theme.textTertiary} />
+      <RowEnd isAwaited={isAwaited} />
     </PressableScale>
   );
 }

@@ -4,6 +4,7 @@ import { useState } from "react";
 import { StyleSheet, View } from "react-native";
 import Animated, { FadeInDown } from "react-native-reanimated";
 import { useAuthStore } from "../auth/authStore";
+import { goToChat } from "../chats/goToChat";
 import type { User } from "../db/peopleQueries";
 import { useUsersById } from "../db/useUsersById";
 import { t } from "../foundation/i18n";
@@ -16,54 +17,69 @@ import { Screen } from "../ui/Screen";
 import { TextField } from "../ui/TextField";
 import { Spacing } from "../ui/theme";
 import { useDesktop } from "../ui/useDesktop";
+import { useInFront } from "../ui/useInFront";
 import { GroupName } from "./GroupName";
-import { GROUP_KINDS, type GroupKind } from "./groupKinds";
-import { leaveForChat } from "./leaveForChat";
+import { GROUP_KINDS, isGroupKind } from "./groupKinds";
 import { NewChatMenu } from "./NewChatMenu";
+import { isFoundBy } from "./names";
 import { startDirectChat, startGroup } from "./newChat";
 import { PersonRow } from "./PersonRow";
 
+type NewChatParams = {
+  /** Without one, the page offers them all. */
+  kind?: string;
+  /** Ids to begin with, joined by commas. */
+  members?: string;
+  /** The community that the group shall belong to. */
+  community?: string;
+};
+
 /** Where every new chat begins: with a friend, with oneself, or as a group of some kind. */
 export function NewChatScreen() {
-  const { members, community } = useLocalSearchParams<{ members?: string; community?: string }>();
+  const { members, community, kind: chosen } = useLocalSearchParams<NewChatParams>();
+  const kind = isGroupKind(chosen) ? chosen : members || community ? "group" : null;
   const meId = useAuthStore(({ me }) => me?.id ?? "");
   const usersById = useUsersById();
   const isDesktop = useDesktop();
+  const isInFront = useInFront();
   const [search, setSearch] = useState("");
-  const [kind, setKind] = useState<GroupKind | null>(members || community ? "group" : null);
   const [name, setName] = useState("");
   const [picked, setPicked] = useState(
     () => new Set(members?.split(",").filter((id) => id !== "" && id !== meId)),
   );
-  const [isBusy, setBusy] = useState(false);
+  /** Whom the chat to come is with; "group" for several. */
+  const [awaited, setAwaited] = useState<string | null>(null);
+  const isBusy = awaited !== null;
 
   const people = [...usersById.values()].filter(
-    (user) => user.id !== meId && !user.deleted && matches(user, search),
+    (user) => user.id !== meId && !user.deleted && isFoundBy(search, user),
   );
-  const openWhenReady = async (start: Promise<string | null>) => {
-    setBusy(true);
-    const id = await start.finally(() => setBusy(false));
-    if (id !== null) leaveForChat(id);
+  const openWhenReady = async (withWhom: string, start: Promise<string | null>) => {
+    setAwaited(withWhom);
+    const id = await start.finally(() => setAwaited(null));
+    if (id !== null && isInFront()) goToChat(id, { closesPage: true });
   };
-  const startWith = (userId: string) => void openWhenReady(startDirectChat(userId, meId));
+  const startWith = (userId: string) => void openWhenReady(userId, startDirectChat(userId, meId));
   const toggle = (userId: string) => {
     triggerHaptic("selection");
     const next = new Set(picked);
     if (!next.delete(userId)) next.add(userId);
     setPicked(next);
   };
+  const choose = (userId: string) => (kind ? toggle(userId) : startWith(userId));
   return (
     <Screen header padded={false}>
       <View style={styles.search}>
         <TextField
           icon="search"
-          autoFocus={isDesktop} // no keyboard comes up over the list there
+          autoFocus={isDesktop && !kind} // no keyboard comes up over the list there
           accessibilityLabel={t("Search friends")}
           placeholder={t("Search friends")}
           autoCapitalize="none"
           autoCorrect={false}
           value={search}
           onChangeText={setSearch}
+          onSubmitEditing={() => search.trim() && people.length === 1 && !isBusy && choose(people[0].id)}
         />
       </View>
       <RowKeys style={styles.list}>
@@ -74,11 +90,12 @@ export function NewChatScreen() {
             <PersonRow
               user={item}
               isPicked={kind ? picked.has(item.id) : null}
+              isAwaited={awaited === item.id}
               disabled={isBusy}
-              onPress={() => (kind ? toggle(item.id) : startWith(item.id))}
+              onPress={() => choose(item.id)}
             />
           )}
-          extraData={[kind, picked, isBusy]}
+          extraData={[kind, picked, awaited]}
           estimatedItemSize={64}
           recycleItems
           {...KEPT_TAPS}
@@ -88,7 +105,11 @@ export function NewChatScreen() {
               {kind ? (
                 <GroupName kind={kind} name={name} onChange={setName} />
               ) : (
-                <NewChatMenu isBusy={isBusy} onKind={setKind} onNotes={() => startWith(meId)} />
+                <NewChatMenu
+                  isBusy={isBusy}
+                  areNotesAwaited={awaited === meId}
+                  onNotes={() => startWith(meId)}
+                />
               )}
               {people.length > 0 && <RowsEntry />}
             </View>
@@ -104,7 +125,10 @@ export function NewChatScreen() {
             title={t(GROUP_KINDS[kind].create, { value: picked.size > 0 ? ` (${picked.size})` : "" })}
             loading={isBusy}
             onPress={() =>
-              openWhenReady(startGroup({ kind, name, memberIds: [...picked], communityId: community }, meId))
+              openWhenReady(
+                "group",
+                startGroup({ kind, name, memberIds: [...picked], communityId: community }, meId),
+              )
             }
           />
         </Animated.View>
@@ -125,12 +149,6 @@ function NoFriends() {
 
 function NoMatches() {
   return <EmptyState icon="people-outline" title={t("No matches")} text={t("Try another name.")} />;
-}
-
-/** Usernames are in small letters. */
-function matches({ displayName, username }: User, search: string): boolean {
-  const wanted = search.trim().toLowerCase();
-  return displayName.toLowerCase().includes(wanted) || username.includes(wanted);
 }
 
 const styles = StyleSheet.create({

@@ -7,18 +7,23 @@ import { Icon } from "../ui/Icon";
 import { PressableScale } from "../ui/PressableScale";
 import { ThemedText } from "../ui/Text";
 import { Radius, Spacing, useTheme } from "../ui/theme";
+import { useNow } from "../ui/useNow";
+import { RowEnd } from "./RowEnd";
 import { statusLine } from "./status";
 
 interface PersonRowProps {
   user: User;
   /** Null where a tap does something at once. */
   isPicked: boolean | null;
+  /** Their chat is on its way. */
+  isAwaited: boolean;
   disabled: boolean;
   onPress: () => void;
 }
 
-export function PersonRow({ user, isPicked, disabled, onPress }: PersonRowProps) {
+export function PersonRow({ user, isPicked, isAwaited, disabled, onPress }: PersonRowProps) {
   const theme = useTheme();
+  const status = statusLine(user, useNow());
   return (
     <Animated.View entering={FadeIn.duration(160)}>
       <PressableScale
@@ -37,10 +42,10 @@ export function PersonRow({ user, isPicked, disabled, onPress }: PersonRowProps)
             {user.displayName}
           </ThemedText>
           <ThemedText type="small" secondary numberOfLines={1}>
-            {statusLine(user) ?? `@${user.username}`}
+            {status ?? `@${user.username}`}
           </ThemedText>
         </View>
-        {isPicked === null && <Icon name="chevron-forward" size={18} color={theme.textTertiary} />}
+        {isPicked === null && <RowEnd isAwaited={isAwaited} />}
         {isPicked === false && <Icon name="ellipse-outline" size={24} color={theme.textTertiary} />}
         {isPicked && (
           <Animated.View entering={ZoomIn.springify().damping(14)} exiting={ZoomOut.duration(120)}>

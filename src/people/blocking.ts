@@ -4,24 +4,23 @@ import { accountInUse } from "../foundation/accountInUse";
 import { api } from "../foundation/endpoints";
 import { errorMessage } from "../foundation/errorMessage";
 import { t } from "../foundation/i18n";
+import { inOrder } from "../foundation/inOrder";
 import { applyBlocks } from "../sync/applyUsers";
 import { confirm, tell } from "../ui/ask";
 import { toast } from "../ui/toast";
 
 type Person = Pick<User, "id" | "displayName">;
 
-let lastChange: Promise<unknown> = Promise.resolve();
+const changeInOrder = inOrder();
 
 /** One after the other: each answer is the whole list, and a late one would undo the next change on this phone. */
 export function setBlocked(userId: string, blocked: boolean): Promise<void> {
   const account = accountInUse();
-  const change = lastChange.then(async () => {
+  return changeInOrder(async () => {
     if (!account.isCurrent()) return;
     const { userIds } = await (blocked ? api.blocks.block(userId) : api.blocks.unblock(userId));
     if (account.isCurrent()) applyBlocks(db, userIds);
   });
-  lastChange = change.catch(() => {});
-  return change;
 }
 
 /** Asks first. `onDone` runs once the person is blocked. */

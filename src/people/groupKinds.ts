@@ -16,6 +16,10 @@ interface KindTexts {
   nameless: string;
 }
 
+export function isGroupKind(name: string | undefined): name is GroupKind {
+  return name !== undefined && Object.hasOwn(GROUP_KINDS, name);
+}
+
 /** In the order of the menu. */
 export const GROUP_KINDS: Readonly<Record<GroupKind, KindTexts>> = {
   group: {

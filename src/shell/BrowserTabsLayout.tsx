@@ -20,6 +20,7 @@ export function BrowserTabsLayout() {
         tabBarInactiveTintColor: theme.textTertiary,
         tabBarBadgeStyle: {
           backgroundColor: theme.accent,
+          boxShadow: `0 0 0 2px ${theme.surface}`, // an edge against the icon, which has the same colour
           color: theme.onAccent,
           fontFamily: Fonts.semibold,
         },

@@ -1,8 +1,11 @@
+import { useSegments } from "expo-router";
 import { lazy, type ReactNode, Suspense } from "react";
 import { StyleSheet, View } from "react-native";
 import { useWaysToChats } from "../chats/goToChat";
 import { useLanguageStore } from "../foundation/language";
+import { InertView } from "../platform/InertView";
 import { useDesktop } from "../ui/useDesktop";
+import { isFullScreen } from "./routes";
 
 const Sidebar = lazy(() => import("./Sidebar"));
 
@@ -17,15 +20,18 @@ export function DesktopFrame({ signedIn, children }: DesktopFrameProps) {
   const isFramed = useDesktop() && signedIn;
   useWaysToChats(isFramed);
   const epoch = useLanguageStore((language) => language.epoch);
+  const isCovered = isFullScreen(useSegments());
   // The screens keep their place in the tree, or resizing the window would start them anew.
   return (
     <View style={styles.frame}>
       {isFramed && (
-        <Suspense key={epoch}>
-          <Sidebar />
-        </Suspense>
+        <InertView isInert={isCovered} style={styles.side}>
+          <Suspense key={epoch}>
+            <Sidebar />
+          </Suspense>
+        </InertView>
       )}
-      <View key="screens" style={styles.screens}>
+      <View key="screens" style={isCovered ? StyleSheet.absoluteFill : styles.screens}>
         {children}
       </View>
     </View>
@@ -34,5 +40,6 @@ export function DesktopFrame({ signedIn, children }: DesktopFrameProps) {
 
 const styles = StyleSheet.create({
   frame: { flex: 1, flexDirection: "row" },
+  side: { flexDirection: "row" },
   screens: { flex: 1 },
 });

@@ -68,6 +68,12 @@ export const SIGNED_IN_ROUTES: readonly AppRoute[] = [
   { name: "call/[id]", presentation: "fullScreenModal", animation: "fade", isHeld: true },
 ];
 
+/** Nothing stands beside such a page, however wide the window. */
+export function isFullScreen(segments: readonly string[]): boolean {
+  const name = segments.join("/");
+  return SIGNED_IN_ROUTES.some((route) => route.name === name && route.presentation === "fullScreenModal");
+}
+
 export function routeOptions({
   title,
   presentation,

@@ -1,4 +1,3 @@
-import { router } from "expo-router";
 import { useState } from "react";
 import { StyleSheet, View } from "react-native";
 import Animated, { FadeInDown } from "react-native-reanimated";
@@ -17,6 +16,7 @@ import { ThemedText } from "../../ui/Text";
 import { Radius, Spacing, useTheme } from "../../ui/theme";
 import { useToday } from "../../ui/useToday";
 import { isBirthday } from "../birthdays";
+import { goToChat, pageInFront } from "../goToChat";
 
 interface BirthdayCardProps {
   meId: string;
@@ -83,13 +83,16 @@ function Card({ people, meId }: { people: User[]; meId: string }) {
 
 /** The chat, with a wish in its composer unless something stands there already. */
 async function openWithWish(person: User, meId: string) {
+  const [page, drafts] = [pageInFront(), useDraftStore.getState().byConversation];
   const chat = await api.conversations.createDirect(person.id);
   storeChat(chat, meId);
   const { byConversation, set } = useDraftStore.getState();
+  // In wide windows the card stands beside an open chat, and the person may have gone on writing there.
+  if (pageInFront() !== page || byConversation !== drafts) return;
   if (!byConversation[chat.id]) {
     set(chat.id, { text: t("Happy birthday, {value}! 🎉🎂", { value: firstName(person) }), replyToId: null });
   }
-  router.push({ pathname: "/chat/[id]", params: { id: chat.id } });
+  goToChat(chat.id);
 }
 
 function titleFor(names: string[]): string {

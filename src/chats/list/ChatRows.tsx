@@ -1,5 +1,5 @@
 import { LegendList } from "@legendapp/list/react-native";
-import { router, usePathname } from "expo-router";
+import { usePathname } from "expo-router";
 import { lazy, type ReactNode, useCallback, useRef, useState } from "react";
 import { StyleSheet, View } from "react-native";
 import { useAuthStore } from "../../auth/authStore";
@@ -10,6 +10,7 @@ import { OnceWanted } from "../../ui/OnceWanted";
 import { Spacing, useTheme } from "../../ui/theme";
 import { useDesktop } from "../../ui/useDesktop";
 import { useToday } from "../../ui/useToday";
+import { goToChat } from "../goToChat";
 import { ChatListItem } from "./ChatListItem";
 import { AVATAR_SIZE } from "./ConversationRow";
 import { allowsAction, runChatAction } from "./chatActions";
@@ -51,16 +52,6 @@ export function ChatRows({ items, usersById, pinnedCount, header, empty, bottomS
     [meId],
   );
 
-  // Beside the list, chats take each other's place.
-  const isChatOpen = openChatId !== null;
-  const open = useCallback(
-    (id: string) => {
-      const chat = { pathname: "/chat/[id]", params: { id } } as const;
-      if (isChatOpen) router.replace(chat);
-      else router.push(chat);
-    },
-    [isChatOpen],
-  );
   return (
     <>
       <RowKeys style={styles.fill}>
@@ -74,12 +65,12 @@ export function ChatRows({ items, usersById, pinnedCount, header, empty, bottomS
               meId={meId}
               today={today}
               selected={item.conversation.id === openChatId}
-              onOpen={open}
+              onOpen={goToChat}
               onAction={act}
               onRowOpen={onRowOpen}
             />
           )}
-          extraData={[usersById, meId, today, openChatId, open]}
+          extraData={[usersById, meId, today, openChatId]}
           estimatedItemSize={72}
           recycleItems
           style={styles.fill}

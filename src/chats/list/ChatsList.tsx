@@ -2,7 +2,12 @@ import { router } from "expo-router";
 import { lazy, useEffect, useState } from "react";
 import { StyleSheet, View } from "react-native";
 import { useAuthStore } from "../../auth/authStore";
-import { archiveSummary, type ConversationSummary, listConversations } from "../../db/conversationQueries";
+import {
+  archiveSummary,
+  type ConversationSummary,
+  isAnyListed,
+  listConversations,
+} from "../../db/conversationQueries";
 import { useDbQuery } from "../../db/liveQuery";
 import { useUsersById } from "../../db/useUsersById";
 import { t } from "../../foundation/i18n";
@@ -37,6 +42,8 @@ export function ChatsList() {
   const archive = useDbQuery((db) => archiveSummary(db, meId), [meId], CHAT_TABLES);
   const usersById = useUsersById();
   const lockedChats = usePrefsStore((prefs) => prefs.lockedChats);
+  // A group that its owner left or was removed from stays locked.
+  const hasLocked = useDbQuery((db) => isAnyListed(db, lockedChats), [lockedChats], CHAT_TABLES);
   const isDesktop = useDesktop();
   const openChatId = useOpenChatId();
   const [filter, setFilter] = useState<ChatFilter>("all");
@@ -57,9 +64,11 @@ export function ChatsList() {
         header={
           <>
             <ChatListCards meId={meId} usersById={usersById} />
-            {chats.length > 0 && <ChatFilterChips value={filter} onChange={setFilter} />}
+            {(chats.length > 0 || filter !== "all") && (
+              <ChatFilterChips value={filter} onChange={setFilter} />
+            )}
             {filter === "all" && archive.count > 0 && <ArchivedEntry {...archive} />}
-            {filter === "all" && lockedChats.length > 0 && (
+            {filter === "all" && hasLocked && (
               <LockedEntry isUnread={inbox.some((item) => isLocked(item) && isUnread(item))} />
             )}
           </>

@@ -24,7 +24,8 @@ export async function runChatAction(item: ConversationSummary, action: ChatActio
   const { change, done } = changeFor(item, action);
   try {
     if (change.unread === false) getEngine().markRead(id);
-    await organizeChat(id, change, meId);
+    // What is only read needs no answer, so it works without a connection.
+    if (change.unread !== false || item.conversation.markedUnread) await organizeChat(id, change, meId);
     if (done) toast(done, "success");
   } catch (error) {
     toast(errorMessage(error), "error");

@@ -1,5 +1,5 @@
-import { router } from "expo-router";
 import { useEffect, useEffectEvent } from "react";
+import { goToChat } from "../goToChat";
 import { useOpenChatId } from "./ChatRows";
 
 /** In wide windows, Alt with an arrow key goes to the chat above or below in the list. Null turns it off. */
@@ -12,10 +12,7 @@ export function useDesktopShortcuts(chatIds: string[] | null) {
     event.preventDefault();
     const place = openChatId ? chatIds.indexOf(openChatId) : -1;
     const id = place < 0 ? chatIds[0] : chatIds[place + step];
-    if (!id) return;
-    const chat = { pathname: "/chat/[id]", params: { id } } as const;
-    if (openChatId) router.replace(chat);
-    else router.push(chat);
+    if (id) goToChat(id);
   });
   useEffect(() => {
     if (!isOn) return;

@@ -1,0 +1,214 @@
+import type { Page } from "playwright-core";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { setApiToken } from "../src/foundation/api";
+import { api } from "../src/foundation/endpoints";
+import { isoDay } from "../src/foundation/rules/days";
+import { setApiUrl } from "../src/foundation/serverAddress";
+import { press, say } from "./testing/pages";
+import { register } from "./testing/signIn";
+import { startApp } from "./testing/startApp";
+
+let app: Awaited<ReturnType<typeof startApp>>;
+let ana: Page;
+let ben: Page;
+let cleo: Page;
+
+beforeAll(async () => {
+  app = await startApp();
+  ana = await newcomer("Ana");
+  ben = await newcomer("Ben");
+  cleo = await newcomer("Cleo");
+});
+afterAll(() => app.close());
+
+test("a group's details offer everybody what they may do, until its owner leaves", async () => {
+  await startGroup(ana, "Hike", "Ben");
+  await press(ana, "Hike, details");
+  await row(ben, "Hike").click();
+  await press(ben, "Hike, details");
+  // Who makes a link second must not end the first one.
+  await press(ben, "Invite via link or QR code");
+  await ben.getByRole("button", { name: "Create link" }).waitFor();
+  const invitation = await inviteByLink(ana);
+  await press(ben, "Create link");
+  await ben.getByLabel("QR code of the group link").waitFor();
+  await ben.keyboard.press("Escape");
+  await cleo.goto(app.addressOf("cleo") + invitation);
+  await press(cleo, "Join group");
+  await press(cleo, "Hike, details");
+  await offers(cleo, ["edit", "add", "leave"]);
+
+  await choose(ana, "Cleo", "Make admin");
+  await offers(cleo, ["edit", "add", "decide", "leave"]);
+  await press(cleo, "Who can edit the group info: Everyone");
+  await press(cleo, "Only admins");
+  await offers(ben, ["add", "leave"]);
+
+  await cleo.getByLabel("Group name").fill("Sunday hike");
+  await cleo.goBack(); // with the field still in use
+  await ana.getByRole("heading", { name: "Sunday hike" }).waitFor();
+  await press(cleo, "Sunday hike, details");
+
+  await choose(ana, "Cleo, admin", "Remove admin");
+  await offers(cleo, ["add", "leave"]);
+  await choose(ana, "Ben", "Remove from group");
+  await press(ana, "Remove");
+  await offers(ben, []);
+
+  await press(ana, "Leave group");
+  await ana.getByText("Cleo becomes its owner").waitFor();
+  await press(ana, "Leave");
+  await row(ana, "Sunday hike").waitFor({ state: "detached" });
+  await offers(cleo, ["edit", "add", "decide", "leave"]);
+});
+
+const startWithCleo = async () => {
+  await press(ana, "New chat");
+  await row(ana, "Cleo").last().click();
+};
+
+test.each<[string, string, () => Promise<void>]>([
+  ["a new chat", "conversations/direct", startWithCleo],
+  ["a new group", "conversations", () => startGroup(ana, "Book club", "Cleo")],
+  [
+    "a joined group",
+    "group-invites/*/join",
+    async () => {
+      await cleo.goto(`${app.addressOf("cleo")}/chats`);
+      await startGroup(cleo, "Choir", "Ben");
+      await press(cleo, "Choir, details");
+      await ana.goto(app.addressOf("ana") + (await inviteByLink(cleo)));
+      await press(ana, "Join group");
+    },
+  ],
+  [
+    "a birthday wish",
+    "conversations/direct",
+    async () => {
+      await celebrate("cleo");
+      await press(ana, "Say happy birthday");
+    },
+  ],
+  [
+    "a deleted chat",
+    "conversations/*/clear",
+    async () => {
+      await row(ana, "Cleo").click();
+      await press(ana, "Cleo, details");
+      await press(ana, "Delete chat");
+      await press(ana, "Delete chat");
+    },
+  ],
+  [
+    "a left group",
+    "conversations/*/leave",
+    async () => {
+      await startGroup(ana, "Theatre", "Cleo");
+      await press(ana, "Theatre, details");
+      await press(ana, "Leave group");
+      await press(ana, "Leave");
+    },
+  ],
+])("%s that comes late leads nobody out of the chat they write in", async (_what, request, ask) => {
+  await ana.setViewportSize({ width: 1280, height: 800 });
+  if ((await row(ana, "Ben").count()) === 0) {
+    await press(ana, "New chat");
+    await row(ana, "Ben").click();
+    await say(ana, "Hi");
+  }
+  const answer = await hold(ana, request);
+  await ask();
+  await answer.isAsked;
+  await row(ana, "Ben").first().click();
+  const field = ana.getByLabel("Message", { exact: true });
+  await field.fill("Tell nobody");
+  const address = ana.url();
+
+  await answer.release();
+  await ana.waitForTimeout(500);
+  expect(ana.url()).toBe(address);
+  await ana.keyboard.type(" about Cleo's surprise party");
+  expect(await field.inputValue()).toBe("Tell nobody about Cleo's surprise party");
+});
+
+async function newcomer(name: string) {
+  const page = await app.openPhone(name.toLowerCase());
+  await register(page, app.addressOf(name.toLowerCase()), name);
+  return page;
+}
+
+async function startGroup(page: Page, name: string, friend: string) {
+  await press(page, "New chat");
+  await page.getByRole("button", { name: /^New group/ }).click();
+  await row(page, friend).last().click();
+  await page.getByLabel("Group name").fill(name);
+  await press(page, "Create group (1)");
+}
+
+/** The path that the group's link leads to. Starts on the group's details. */
+async function inviteByLink(page: Page) {
+  await press(page, "Invite via link or QR code");
+  await press(page, "Create link");
+  const link = await page.getByText(/\/group#/).textContent();
+  await page.keyboard.press("Escape");
+  return `/group${new URL(link!).hash}`;
+}
+
+/** What somebody's details page of a group lets them do. */
+async function offers(page: Page, wanted: string[]) {
+  const buttons = {
+    edit: "Change group photo",
+    add: "Add member",
+    decide: /^Who can send messages/,
+    leave: "Leave group",
+  };
+  const offered = async () => {
+    const counts = Object.values(buttons).map((name) => page.getByRole("button", { name }).count());
+    const areThere = await Promise.all(counts);
+    return Object.keys(buttons).filter((_what, index) => areThere[index] > 0);
+  };
+  await expect.poll(offered, { timeout: 10_000 }).toEqual(wanted);
+}
+
+async function choose(page: Page, member: string, action: string) {
+  await press(page, member);
+  await press(page, action);
+}
+
+/** A chat or a person, by what a screen reader says. */
+function row(page: Page, name: string) {
+  return page.getByRole("button", { name: new RegExp(`^${name} `) });
+}
+
+/** There is no page for it yet. */
+async function celebrate(username: string) {
+  await setApiUrl(app.url);
+  const device = { platform: "android" as const, name: "Phone", appVersion: "1.7.0" };
+  const { token } = await api.auth.login({ username, password: "password", device });
+  setApiToken(token);
+  await api.me.update({ birthday: isoDay().slice(5) });
+}
+
+/** The next such request waits on its way until it is let through. */
+async function hold(page: Page, request: string) {
+  const asked = Promise.withResolvers<void>();
+  const released = Promise.withResolvers<void>();
+  const address = `**/v1/${request}`;
+  await page.route(
+    address,
+    async (route) => {
+      asked.resolve();
+      await released.promise;
+      await route.continue();
+    },
+    { times: 1 },
+  );
+  return {
+    isAsked: asked.promise,
+    async release() {
+      const answer = page.waitForResponse(address);
+      released.resolve();
+      await (await answer).finished();
+    },
+  };
+}

@@ -1,0 +1,98 @@
+import { router, useNavigationContainerRef } from "expo-router";
+import type { NavigationState } from "expo-router/react-navigation";
+import { useEffect } from "react";
+
+interface Options {
+  /** To jump to. */
+  messageId?: string;
+  /** The page in front was only there to lead to a chat: it closes, and going back doesn't show it again. */
+  closesPage?: boolean;
+}
+
+type Page = NavigationState["routes"][number];
+
+const CHAT = "chat/[id]/index";
+
+/** What the frame around all pages knows of them. */
+let frame: { pages: () => NavigationState | undefined; isWide: boolean } | null = null;
+/** A chat was asked for, and the pages still lie as before: a second tap means the same. */
+let isOnTheWay = false;
+
+/**
+ * The way to a chat, for everybody who leads there. To one that is open below it goes back: a chat that stood there
+ * twice would have two composers for one draft. Beside the list, chats take each other's place.
+ *
+ * After a wait, ask first whether the person is still where they asked: `useInFront`, or `pageInFront` for what
+ * stands beside the pages.
+ */
+export function goToChat(id: string, { messageId, closesPage = false }: Options = {}) {
+  const root = frame?.pages();
+  if (!root || isOnTheWay) return;
+
+  const pages = openPages(root);
+  const kept = closesPage ? withoutFront(pages) : pages;
+  // Other pages may hold something unfinished: the chat comes on top of them.
+  const firstOfChats = kept.findLastIndex(({ name }) => !name.startsWith("chat/")) + 1;
+  const open = kept.findLastIndex((page) => page.name === CHAT && idOf(page) === id);
+  const chat = { pathname: "/chat/[id]", params: { id, ...(messageId && { messageId }) } } as const;
+  const goBackTo = (place: number) => {
+    if (place < pages.length - 1) router.dismiss(pages.length - 1 - place);
+  };
+
+  if (open >= firstOfChats) {
+    if (open === pages.length - 1 && !messageId) return;
+    goBackTo(open);
+    if (messageId) router.dismissTo(chat);
+  } else if (frame?.isWide && firstOfChats < kept.length) {
+    goBackTo(firstOfChats);
+    router.replace(chat);
+  } else {
+    goBackTo(kept.length - 1);
+    router.push(chat);
+  }
+  isOnTheWay = true;
+}
+
+/** Tells the page in front from all others. */
+export function pageInFront(): string | undefined {
+  let state = frame?.pages();
+  let key: string | undefined;
+  while (state) {
+    const page: Page = state.routes[state.index];
+    key = page.key;
+    state = page.state as NavigationState | undefined;
+  }
+  return key;
+}
+
+/** For the frame around all pages. */
+export function useWaysToChats(isWide: boolean) {
+  const container = useNavigationContainerRef();
+  useEffect(() => {
+    frame = { pages: () => container.getRootState(), isWide };
+  }, [container, isWide]);
+  useEffect(() => {
+    return container.addListener("state", () => {
+      isOnTheWay = false;
+    });
+  }, [container]);
+}
+
+/** In the stack that holds the chats, lowest first. */
+function openPages(root: NavigationState): Page[] {
+  let state: NavigationState | undefined = root;
+  while (state && !state.routeNames.includes(CHAT)) {
+    state = state.routes[state.index].state as NavigationState | undefined;
+  }
+  return state ? state.routes.slice(0, state.index + 1) : [];
+}
+
+/** Such a page can lie there once for each of its steps. */
+function withoutFront(pages: Page[]): Page[] {
+  const front = pages.at(-1)?.name;
+  return pages.slice(0, pages.findLastIndex(({ name }) => name !== front) + 1);
+}
+
+function idOf({ params }: Page) {
+  return (params as { id?: string } | undefined)?.id;
+}
