@@ -11,6 +11,16 @@ export default defineConfig({
       {
         extends: true,
         test: {
+          name: "phone",
+          include: ["phone/**/*.test.ts"],
+          globalSetup: "phone/testing/setup.mjs",
+          testTimeout: 120_000,
+          hookTimeout: 120_000,
+        },
+      },
+      {
+        extends: true,
+        test: {
           name: "browser",
           include: ["e2e/**/*.test.ts"],
           globalSetup: "e2e/testing/setup.mjs",

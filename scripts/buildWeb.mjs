@@ -24,8 +24,9 @@ export async function buildWeb() {
   writeFileSync(builtFrom, wanted);
 }
 
-export async function exportFor(platform, folder) {
-  await run(projectNode(), ["node_modules/expo/bin/cli", "export", "-p", platform, "--output-dir", folder], {
+export async function exportFor(platform, folder, ...options) {
+  const args = ["export", "-p", platform, "--output-dir", folder, ...options];
+  await run(projectNode(), ["node_modules/expo/bin/cli", ...args], {
     quiet: true,
     env: { EXPO_OFFLINE: "1", EXPO_NO_TELEMETRY: "1", CI: "1", NODE_ENV: "production" },
   });

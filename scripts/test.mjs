@@ -10,18 +10,29 @@ const count = { passed: 0, failed: 0 };
 try {
   await ensureInstalled();
   const { all, check } = await import("./steps.mjs");
-  const { buildWeb, exportFor } = await import("./buildWeb.mjs");
+  const { buildWeb } = await import("./buildWeb.mjs");
+  const { bundleForPhone, compileForPhone } = await import("./buildPhone.mjs");
   const { findBrowser } = await import("./browser.mjs");
 
   const browser = await findBrowser();
   await check();
+  let phoneBundle = "";
   await all([
     ["tests in Node", () => vitest("node")],
-    ["the phone's bundle", () => exportFor("android", join(scratch, "android"))],
+    [
+      "the phone's bundle",
+      async () => {
+        phoneBundle = await bundleForPhone(join(scratch, "android"));
+        await compileForPhone(phoneBundle);
+      },
+    ],
     ["the Android project", androidProject],
     ["the browser build", buildWeb],
   ]);
-  await all([["tests in the browser", () => vitest("browser", { CHROME: browser })]]);
+  await all([
+    ["tests in the browser", () => vitest("browser", { CHROME: browser })],
+    ["tests on phones", () => vitest("phone", { PHONE_BUNDLE: phoneBundle })],
+  ]);
 } catch (error) {
   console.error(error.message);
   process.exitCode = 1;

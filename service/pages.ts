@@ -21,10 +21,12 @@ const TYPES: Record<string, string> = {
 /** Already as small as they get. */
 const PACKED_TYPES = [".png", ".webp"];
 
-// Without these two the page gets no shared memory, and SQLite cannot be called synchronously.
 export const PAGE_HEADERS = {
+  // Without these two the page gets no shared memory, and SQLite cannot be called synchronously.
   "cross-origin-opener-policy": "same-origin",
   "cross-origin-embedder-policy": "credentialless",
+  // Sites that a chat links to need not know where people come from.
+  "referrer-policy": "no-referrer",
 };
 
 /** Here lie the parts of a build. Pages of an older one must hear that theirs are gone. */

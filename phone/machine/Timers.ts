@@ -1,0 +1,46 @@
+type Timer = ReturnType<typeof setTimeout>;
+
+/** The script's timers. Android lets none of them go off unless the app is in front. */
+export class Timers {
+  private readonly running = new Map<number, Timer>();
+  private readonly due = new Map<number, () => void>();
+  private isResting = true;
+  private count = 0;
+
+  constructor(private readonly run: (task: () => void) => void) {}
+
+  set(task: () => void, ms = 0, isRepeated = false): number {
+    const id = ++this.count;
+    const goOff = () => {
+      if (this.isResting) {
+        this.due.set(id, goOff);
+        return;
+      }
+      if (isRepeated) this.running.set(id, setTimeout(goOff, ms));
+      else this.running.delete(id);
+      this.run(task);
+    };
+    this.running.set(id, setTimeout(goOff, ms));
+    return id;
+  }
+
+  clear(id: number) {
+    clearTimeout(this.running.get(id));
+    this.running.delete(id);
+    this.due.delete(id);
+  }
+
+  rest() {
+    this.isResting = true;
+  }
+
+  goOn() {
+    this.isResting = false;
+    for (const goOff of this.due.values()) setImmediate(goOff);
+    this.due.clear();
+  }
+
+  end() {
+    for (const id of this.running.keys()) this.clear(id);
+  }
+}

@@ -1,0 +1,24 @@
+// A thread that looks over the phones' shoulder: it hears of every error that is thrown, also when the app catches it.
+import { Session } from "node:inspector";
+import { parentPort, workerData } from "node:worker_threads";
+import { Places } from "./places.ts";
+
+const places = new Places(workerData);
+places.load(); // now: the phones stand still while an error is looked at
+const session = new Session();
+session.connectToMainThread();
+
+session.on("Debugger.paused", ({ params }) => {
+  session.post("Debugger.resume");
+  const stack = params.data?.description ?? "";
+  if (isMistake(stack)) parentPort.postMessage(places.describe(stack));
+});
+session.post("Debugger.enable");
+session.post("Debugger.setPauseOnExceptions", { state: "all" }, () => parentPort.postMessage("ready"));
+parentPort.on("message", () => {}); // keeps it running
+
+/** Other errors are a way to answer. These say that our code is wrong, or that Android lacks a function. */
+function isMistake(stack) {
+  if (/^\w+: The method or property .* is not available on android/.test(stack)) return true;
+  return /^(TypeError|ReferenceError)/.test(stack) && places.isOwnMistake(stack);
+}

@@ -1,0 +1,48 @@
+import type { AppRun } from "../machine/AppRun";
+import type { Answers } from "../machine/nativeModules";
+import { animations } from "./animations";
+import { appFacts } from "./appFacts";
+import { assets } from "./assets";
+import { camera } from "./camera";
+import { cryptography } from "./cryptography";
+import { database } from "./database";
+import { deviceLock } from "./deviceLock";
+import { files } from "./files";
+import { gestures } from "./gestures";
+import { lifecycle } from "./lifecycle";
+import { network } from "./network";
+import { nitro } from "./nitro";
+import { pictures } from "./pictures";
+import { secrets } from "./secrets";
+import { systemBars } from "./systemBars";
+import { views } from "./views";
+
+/** Each answers for the libraries of one subject. */
+const SUBJECTS = [
+  animations,
+  appFacts,
+  assets,
+  camera,
+  cryptography,
+  database,
+  deviceLock,
+  files,
+  gestures,
+  lifecycle,
+  network,
+  nitro,
+  pictures,
+  secrets,
+  systemBars,
+  views,
+];
+
+export function answersOf(app: AppRun): Answers {
+  const all: Answers = {};
+  for (const subject of SUBJECTS) {
+    for (const [module, answers] of Object.entries(subject(app))) {
+      all[module] = module in all ? { ...all[module], ...answers } : answers;
+    }
+  }
+  return all;
+}

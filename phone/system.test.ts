@@ -1,0 +1,93 @@
+import { DatabaseSync } from "node:sqlite";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import type { Phone } from "./machine/Phone";
+import type { Person } from "./testing/Person";
+import { register } from "./testing/register";
+import { startPhones } from "./testing/startPhones";
+
+let phones: Awaited<ReturnType<typeof startPhones>>;
+let ana: Person;
+let phone: Phone;
+
+beforeAll(async () => {
+  phones = await startPhones();
+  ana = phones.newPerson("Ana");
+  phone = ana.phone;
+  await register(ana, phones.url);
+});
+afterAll(() => phones.close());
+
+test("the system's bars are light on the dark welcome page alone", async () => {
+  const newcomer = phones.newPerson("Ben");
+  await newcomer.see("Sign in");
+  await expect.poll(() => newcomer.phone.barStyles).toEqual({ status: "light", navigation: "light" });
+  await newcomer.press("Sign in");
+  await expect.poll(() => newcomer.phone.barStyles).toEqual({ status: "dark", navigation: "dark" });
+});
+
+test("a camera that was refused is asked for once more, and from then on left to the settings", async () => {
+  await ana.openTab("Settings");
+  await ana.press(/^Devices /);
+  for (const _ of ["refused once", "refused for good"]) {
+    await ana.press("Link a computer");
+    await ana.answer("the camera", false);
+    await ana.press("Not now");
+  }
+  await ana.press("Link a computer");
+  await ana.press("Open Settings");
+  phone.permissions.delete("the camera"); // "Ask every time"
+  await ana.press("Link a computer");
+  await ana.answer("the camera", true);
+  await ana.see("Camera viewfinder");
+});
+
+test("a start shows the chats at once, and pages slide in from the right", async () => {
+  phone.kill();
+  phone.open();
+  await ana.press("New chat");
+  await ana.see("New group");
+  expect(phone.app.screen.slides).toEqual(["chat/new: slide_from_right"]);
+});
+
+test("the back button leads nobody past the lock", async () => {
+  phone.kill();
+  choose(phone, { appLock: true });
+  phone.open();
+  await ana.answer("the owner", true);
+  await ana.press("New chat");
+  await ana.see("New group");
+
+  phone.leave();
+  phone.open();
+  await ana.answer("the owner", false);
+  await ana.see("Tolvex is locked");
+  phone.pressBack();
+  await ana.press("Unlock");
+  await ana.answer("the owner", true);
+  await ana.seeNoMore("Tolvex is locked");
+  await ana.see("New group");
+});
+
+test("the system starts the app without a screen, and its owner opens it later", async () => {
+  phone.kill();
+  choose(phone, { appLock: false });
+  phone.wake();
+  await new Promise((done) => setTimeout(done, 200));
+  expect(phone.app.screen.all()).toHaveLength(0);
+  phone.open();
+  await ana.see("New chat");
+});
+
+/** Settings that have no page yet. */
+function choose({ folder }: Phone, prefs: object) {
+  const database = new DatabaseSync(`${folder}/files/SQLite/brevanost.db`);
+  database.prepare("insert or replace into kv (key, value) values ('prefs', ?)").run(JSON.stringify(prefs));
+  database.close();
+}
+
+test("a photo goes from the phone to the service", async () => {
+  await ana.openTab("Settings");
+  await ana.press("Change photo");
+  await ana.answer("a photo", "docs/conversation.jpg");
+  await ana.see("Photo updated");
+});

@@ -1,0 +1,30 @@
+import type { Person } from "./Person";
+
+/** A newcomer, from the invite to the chats. */
+export async function register(person: Person, server: string) {
+  await person.press("Change");
+  await person.write("Server address", server);
+  await person.press("Check and use this server");
+  await person.see(server.replace("http://", ""));
+  await person.press("I have an invite code");
+  await person.write("Invite code", "BV-PLAY-2345");
+  await person.write("Username", person.name.toLowerCase());
+  await person.write("Display name", person.name);
+  await person.write("Password", "password");
+  await person.press("Create account");
+  await createKeys(person);
+}
+
+async function createKeys(person: Person) {
+  await person.press("Create my recovery phrase");
+  await person.press("Show the recovery phrase");
+  await person.see(/^Word 12: \w+$/);
+  const words = person.seeAll(/^Word \d+: \w+$/);
+  await person.press("I wrote it down");
+  await person.see(/^Word \d+$/);
+  for (const question of person.seeAll(/^Word \d+$/)) {
+    await person.press(words.find((word) => word.startsWith(`${question}:`))!);
+  }
+  await person.press("Turn on encryption");
+  await person.press("Start chatting");
+}

@@ -1,0 +1,4 @@
+/** Phones have one. */
+export async function hasCamera(): Promise<boolean> {
+  return true;
+}
