@@ -1,3 +1,4 @@
+import { readFileSync, writeFileSync } from "node:fs";
 import { DatabaseSync } from "node:sqlite";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { Phone } from "./machine/Phone";
@@ -78,11 +79,27 @@ test("the system starts the app without a screen, and its owner opens it later",
   await ana.see("New chat");
 });
 
+test("a database that lost its last fifth gives way to a new one", async () => {
+  phone.leave();
+  phone.kill();
+  const file = databaseOf(phone);
+  const bytes = readFileSync(file);
+  writeFileSync(file, bytes.fill("x", Math.floor(bytes.length * 0.8)));
+  phone.open();
+  await ana.press("Reset local data");
+  await ana.press("Reset");
+  await ana.see("New chat");
+});
+
 /** Settings that have no page yet. */
-function choose({ folder }: Phone, prefs: object) {
-  const database = new DatabaseSync(`${folder}/files/SQLite/brevanost.db`);
+function choose(phone: Phone, prefs: object) {
+  const database = new DatabaseSync(databaseOf(phone));
   database.prepare("insert or replace into kv (key, value) values ('prefs', ?)").run(JSON.stringify(prefs));
   database.close();
+}
+
+function databaseOf({ folder }: Phone) {
+  return `${folder}/files/SQLite/brevanost.db`;
 }
 
 test("a photo goes from the phone to the service", async () => {

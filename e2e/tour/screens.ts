@@ -130,6 +130,22 @@ export const SCREENS: TourScreen[] = [
     mayCut: [ENCRYPTION_BANNER],
   },
   {
+    name: "attach",
+    as: "p001",
+    path: "/chats",
+    taps: ["Person 2", "Attach"],
+    shows: "Share",
+    mayCut: [ENCRYPTION_BANNER],
+  },
+  {
+    name: "send-contact",
+    as: "p001",
+    path: "/chats",
+    taps: ["Person 2", "Attach", "Contact"],
+    shows: "Person 3",
+    mayCut: [ENCRYPTION_BANNER],
+  },
+  {
     name: "send-later",
     as: "p001",
     path: "/chats",
@@ -193,6 +209,12 @@ export const SCREENS: TourScreen[] = [
   { name: "devices", as: "p001", path: "/devices", shows: "Link a computer" },
   { name: "passkeys", as: "p001", path: "/passkeys", shows: "Passkeys" },
   { name: "phrase-check", as: "p001", path: "/phrase-check", shows: "I can't find it" },
+  {
+    name: "photo",
+    as: "p001",
+    path: "/media/00000000-0000-7000-8000-000000000000",
+    shows: "This photo could not be opened.",
+  },
   { name: "not-found", as: "p001", path: "/nowhere", shows: "Nothing here" },
   ...GALLERY.map((group) => ({
     name: `gallery-${group.toLowerCase().replace(/\W+/g, "-")}`,

@@ -139,6 +139,7 @@ export class Screen {
         this.emit(view, "topInsetsChange", { insets: INSETS, frame: WINDOW });
       }
       if (view.kind === "ModalHostView") this.emit(view, "topShow");
+      if (view.kind === "RCTImageView") this.emit(view, "topLoad");
       if (view.props.onLayout) {
         const isRow = this.nameOf(view) !== "" && !/Scroll|Screen/.test(view.kind);
         this.emit(view, "topLayout", { layout: isRow ? { ...WINDOW, height: ROW_HEIGHT } : WINDOW });

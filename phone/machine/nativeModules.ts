@@ -84,15 +84,20 @@ export class NativeModules {
 
   private fill(module: Foreign, name: string, api: NativeApi): Foreign {
     const answers = (this.answers[name] ?? {}) as Foreign;
+    const ofViews = [...api.views.values()].flatMap(({ functions }) => [...functions.keys()]);
     for (const key of Object.keys(answers)) {
-      const isThere = api.functions.has(key) || api.classes.has(key) || typeof answers[key] !== "function";
+      const isThere =
+        api.functions.has(key) ||
+        api.classes.has(key) ||
+        ofViews.includes(key) ||
+        typeof answers[key] !== "function";
       if (!isThere) throw new Error(`Android has no ${name}.${key}`);
     }
     for (const [key, signature] of api.functions) {
       module[key] = this.makeFunction(`${name}.${key}`, signature, () => answers[key]);
     }
     for (const key of new Set([...api.properties, ...Object.keys(answers)])) {
-      if (api.functions.has(key) || api.classes.has(key)) continue;
+      if (api.functions.has(key) || api.classes.has(key) || ofViews.includes(key)) continue;
       Object.defineProperty(module, key, { get: () => this.engine.copy(answers[key]), enumerable: true });
     }
     return module;

@@ -15,6 +15,7 @@ import { nitro } from "./nitro";
 import { pictures } from "./pictures";
 import { secrets } from "./secrets";
 import { systemBars } from "./systemBars";
+import { videos } from "./videos";
 import { views } from "./views";
 
 /** Each answers for the libraries of one subject. */
@@ -34,6 +35,7 @@ const SUBJECTS = [
   pictures,
   secrets,
   systemBars,
+  videos,
   views,
 ];
 

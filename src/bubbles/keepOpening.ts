@@ -1,4 +1,5 @@
-import { openSealed, type SealedBlob } from "../media-pipeline/sealedMedia";
+import type { MediaRef } from "../media-pipeline/contentMedia";
+import { openFile, type SealedBlob } from "../media-pipeline/sealedMedia";
 import { appState } from "../platform/appState";
 
 export interface Opened {
@@ -11,13 +12,13 @@ export interface Opened {
 const RETRY_DELAYS_MS = [3000, 10_000, 30_000];
 
 /**
- * Opens a sealed file, again after each failure until the delays are used up, and whenever the person comes back to
+ * Opens a file, again after each failure until the delays are used up, and whenever the person comes back to
  * the app. Answers how to give up.
  */
 export function keepOpening(
-  blob: SealedBlob,
+  blob: SealedBlob | MediaRef,
   onResult: (opened: Opened) => void,
-  open = openSealed,
+  open = openFile,
 ): () => void {
   let isRunning = false;
   let isOver = false;

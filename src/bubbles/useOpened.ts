@@ -1,11 +1,15 @@
 import { useEffect, useMemo, useState } from "react";
+import type { MediaRef } from "../media-pipeline/contentMedia";
 import { openedUri, type SealedBlob } from "../media-pipeline/sealedMedia";
 import { keepOpening, type Opened } from "./keepOpening";
 
 const NOTHING: Opened = { uri: null, failed: false };
 
-/** The plain copy of a sealed file, for a view that shows it. It is made if there is none yet. */
-export function useOpened(blob: SealedBlob | null): Opened {
+/**
+ * The plain copy of a sealed file, for a view that shows it. It is made if there is none yet; also of a file that was
+ * never sealed, for players that cannot ask the service themselves.
+ */
+export function useOpened(blob: SealedBlob | MediaRef | null): Opened {
   const blobId = blob?.blobId;
   // biome-ignore lint/correctness/useExhaustiveDependencies: the same id is the same file, whatever record says so
   const known = useMemo(() => (blob ? openedUri(blob) : null), [blobId]);

@@ -26,18 +26,31 @@ interface BehindChatLockProps {
 
 /** For every screen that shows something of a chat: a locked one is shown only while the locked chats are open. */
 export function BehindChatLock({ conversationId, children }: BehindChatLockProps) {
-  const isOpen = useChatLockStore((lock) => lock.open);
-  const isClosed = useChatLocked(conversationId) && !isOpen;
+  const isClosed = useChatClosed(conversationId);
   useReturnWhen(isClosed);
   if (!isClosed) return children;
   return (
     <>
       <Stack.Screen options={{ ...BARE_HEADER, title: t("Locked chat") }} />
-      <LockedGate
-        title={t("This chat is locked")}
-        text={t("It opens with Face ID, a fingerprint or the passcode of this phone.")}
-      />
+      <ChatGate />
     </>
+  );
+}
+
+/** Screens with something unfinished, which would be lost with them. They stay, under a `GateOver`. */
+const UNFINISHED = ["media/compose", "media/video-note"];
+
+export function useChatClosed(conversationId: string): boolean {
+  const isOpen = useChatLockStore((lock) => lock.open);
+  return useChatLocked(conversationId) && !isOpen;
+}
+
+export function ChatGate() {
+  return (
+    <LockedGate
+      title={t("This chat is locked")}
+      text={t("It opens with Face ID, a fingerprint or the passcode of this phone.")}
+    />
   );
 }
 
@@ -55,7 +68,9 @@ function useReturnWhen(isClosed: boolean) {
     const lowest = routes.findIndex(({ params }) =>
       lockedChats.includes((params as { id?: string })?.id ?? ""),
     );
-    if (routes[lowest]?.key === key && index > lowest) navigation.dispatch(StackActions.pop(index - lowest));
+    if (routes[lowest]?.key !== key || index === lowest) return;
+    if (routes.slice(lowest).some(({ name }) => UNFINISHED.includes(name))) return;
+    navigation.dispatch(StackActions.pop(index - lowest));
   }, [isClosed, navigation, key]);
 }
 

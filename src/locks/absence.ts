@@ -2,6 +2,7 @@ import { appState } from "../platform/appState";
 import type { AppPhase } from "../platform/contracts";
 import { lastOwnerAnswer } from "./confirmOwner";
 import { useLockStore } from "./lockStore";
+import { type Moment, momentNow, timeOf } from "./moment";
 
 /** Some phones ask for their owner on a page of their own. The app is back as soon as that was answered. */
 const WAY_BACK_MS = 1000;
@@ -20,11 +21,12 @@ interface AbsenceEvents {
  */
 export function watchAbsence({ onHidden, onBack }: AbsenceEvents): () => void {
   let phase: AppPhase = "active";
-  let left: { at: number; wasAsked: boolean } | null = null;
+  let left: (Moment & { wasAsked: boolean }) | null = null;
 
   const tell = () => {
     if (phase !== "active") return onHidden(phase);
-    const since = left?.wasAsked ? absentSince(left.at, Date.now()) : (left?.at ?? null);
+    const leftAt = left && timeOf(left);
+    const since = leftAt && left?.wasAsked ? absentSince(leftAt, Date.now()) : leftAt;
     left = null;
     onBack(since);
   };
@@ -32,7 +34,7 @@ export function watchAbsence({ onHidden, onBack }: AbsenceEvents): () => void {
   const stopFollowing = appState.onChange((next) => {
     phase = next;
     const isAsked = useLockStore.getState().authenticating;
-    if (phase === "background") left ??= { at: Date.now(), wasAsked: isAsked };
+    if (phase === "background") left ??= { ...momentNow(), wasAsked: isAsked };
     if (!isAsked) tell();
   });
   const stopWatching = useLockStore.subscribe(({ authenticating }, before) => {
@@ -47,6 +49,7 @@ export function watchAbsence({ onHidden, onBack }: AbsenceEvents): () => void {
 /** Of somebody who left while the phone asked. Null when only its question had sent the app away. */
 function absentSince(leftAt: number, now: number): number | null {
   const answer = lastOwnerAnswer();
-  const since = answer.isOwner ? answer.at : leftAt;
-  return now - answer.at < WAY_BACK_MS && now - since < LONGEST_ANSWER_MS ? null : since;
+  const answeredAt = timeOf(answer);
+  const since = answer.isOwner ? answeredAt : leftAt;
+  return now - answeredAt < WAY_BACK_MS && now - since < LONGEST_ANSWER_MS ? null : since;
 }

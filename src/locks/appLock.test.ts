@@ -87,6 +87,15 @@ test.each([
   expect(prompts).toHaveLength(expected === "locked" ? 1 : 0);
 });
 
+test("an absence does not get shorter by setting the phone's clock back", async () => {
+  await startOpen();
+  setAppPhase("background");
+  await vi.advanceTimersByTimeAsync(5 * MINUTES);
+  vi.setSystemTime(Date.now() - 60 * MINUTES);
+  setAppPhase("active");
+  expect(state()).toBe("locked");
+});
+
 test("a look at the recent apps covers, however long, but never locks", async () => {
   await startOpen({ lockAfterSeconds: 0 });
   setAppPhase("inactive");

@@ -1,8 +1,9 @@
 import { t } from "../foundation/i18n";
 import { deviceLock } from "../platform/deviceLock";
 import { useLockStore } from "./lockStore";
+import { momentNow } from "./moment";
 
-let lastAnswer = { at: Number.NEGATIVE_INFINITY, isOwner: false };
+let lastAnswer = { ...momentNow(), isOwner: false };
 
 /**
  * Asks the phone for its owner before a delicate step. A phone without a lock of its own lets everybody pass.
@@ -13,7 +14,7 @@ export async function confirmOwner(prompt: string): Promise<boolean> {
   if (authenticating) return false;
   setAuthenticating(true);
   const isOwner = await askPhone(prompt).catch(() => false);
-  lastAnswer = { at: Date.now(), isOwner };
+  lastAnswer = { ...momentNow(), isOwner };
   setAuthenticating(false);
   return isOwner;
 }

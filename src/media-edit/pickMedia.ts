@@ -6,6 +6,7 @@ import {
   launchImageLibraryAsync,
   requestCameraPermissionsAsync,
 } from "expo-image-picker";
+import { errorMessage } from "../foundation/errorMessage";
 import { t } from "../foundation/i18n";
 import type { PickedMedia } from "../media-pipeline/pickedMedia";
 import { type PreparedImage, prepareImage, STANDARD_IMAGE_EDGE } from "../media-pipeline/prepareImage";
@@ -14,7 +15,7 @@ import { LIMITS } from "../model/limits";
 import { appSettings } from "../platform/appSettings";
 import { pictureScaler } from "../platform/pictureScaler";
 import { videoTools } from "../platform/videoTools";
-import { ask } from "../ui/ask";
+import { ask, tell } from "../ui/ask";
 import { askIfNeeded } from "../ui/prompts";
 import { whenSheetsSettled } from "../ui/sheets";
 
@@ -90,14 +91,25 @@ async function pickCut(aspect: [number, number], width: number): Promise<Prepare
   return { kind: "image", mime: "image/jpeg", ...photo };
 }
 
-/** One after the other: each decoded photo takes tens of megabytes. */
+/** One that can't be read doesn't keep the others back; it fails only where none is left. */
 export async function prepareAssets(
   assets: readonly ImagePickerAsset[],
   options: PickOptions = {},
 ): Promise<PickedMedia[]> {
   const prepared: PickedMedia[] = [];
+  const problems: unknown[] = [];
+  // One after the other: each decoded photo takes tens of megabytes.
   for (const asset of assets) {
-    prepared.push(asset.type === "video" ? await prepareVideo(asset) : await preparePicked(asset, options));
+    try {
+      prepared.push(asset.type === "video" ? await prepareVideo(asset) : await preparePicked(asset, options));
+    } catch (error) {
+      problems.push(error);
+      dropTemp(asset.uri);
+    }
+  }
+  if (problems.length > 0) {
+    if (prepared.length === 0) throw problems[0];
+    void tell(t("Could not open the photo"), errorMessage(problems[0]));
   }
   return prepared;
 }

@@ -3,10 +3,8 @@ import { LIMITS } from "../model/limits";
 import type { StoredAttachment } from "./contentMedia";
 import { outgoingFile } from "./outgoingFile";
 import type { MediaToSend } from "./pickedMedia";
-import { stageForUpload, unstage } from "./staging";
+import type { Stage } from "./staging";
 import { VIEW_ONCE_KIND } from "./viewOnce";
-
-type Stage = (source: string, id: string) => string;
 
 /** What the sync engine sends; each message once its files are uploaded. */
 export interface MediaMessage {
@@ -17,40 +15,29 @@ export interface MediaMessage {
   attachments: ReturnType<typeof outgoingFile>["upload"][];
 }
 
-interface AlbumOptions {
+export interface AlbumOptions {
   caption?: string;
   replyToId?: string | null;
 }
 
 /**
- * Turns photos and videos into messages, in the order in which to send them. Their files are staged on the way; when
- * one can't be, all are put back and nothing is lost.
+ * Turns photos and videos into messages, in the order in which to send them. Their files are staged on the way:
+ * `stagingFor` puts them back when that fails.
  */
 export function albumMessages(
   conversationId: string,
   items: readonly MediaToSend[],
-  { caption = "", replyToId = null }: AlbumOptions = {},
-  stage: Stage = stageForUpload,
+  { caption = "", replyToId = null }: AlbumOptions,
+  stage: Stage,
 ): MediaMessage[] {
-  const staged: { source: string; uri: string }[] = [];
-  const stageNoted: Stage = (source, id) => {
-    const uri = stage(source, id);
-    staged.push({ source, uri });
-    return uri;
-  };
   const groups = groupForSending(items);
   const captioned = groups.find(([first]) => !first.viewOnce && !first.round);
   const words = caption.trim();
-  try {
-    return groups.map((group, index) => ({
-      conversationId,
-      replyToId: index === 0 ? replyToId : null,
-      ...messageOf(group, words && group === captioned ? words : null, stageNoted),
-    }));
-  } catch (error) {
-    for (const { source, uri } of staged) unstage(uri, source);
-    throw error;
-  }
+  return groups.map((group, index) => ({
+    conversationId,
+    replyToId: index === 0 ? replyToId : null,
+    ...messageOf(group, words && group === captioned ? words : null, stage),
+  }));
 }
 
 /** All plain photos gather at the place of the first one; videos and what opens only once go by themselves. */

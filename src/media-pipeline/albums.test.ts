@@ -1,14 +1,10 @@
-import { beforeEach, expect, test } from "vitest";
+import { expect, test } from "vitest";
 import { openDatabase } from "../db/openDatabase";
 import { addMessage } from "../db/testing/rows";
 import { albumLayout, itemsLabel } from "./albumLayout";
 import { albumMessages } from "./albumMessages";
 import { findAlbum } from "./findAlbum";
 import type { MediaToSend } from "./pickedMedia";
-import { clearDeviceFiles, fileExists } from "./staging";
-import { writeFile } from "./testing/files";
-
-beforeEach(clearDeviceFiles);
 
 const photo = (uri: string, flags: Partial<MediaToSend> = {}): MediaToSend => ({
   ...{ kind: "image", uri, mime: "image/jpeg", width: 40, height: 30 },
@@ -73,12 +69,6 @@ test("a message names its files by what stands for them until they are uploaded"
   expect(file.thumb).toMatchObject({ width: 4, height: 3, mime: "image/jpeg" });
   expect(secret.content).toMatchObject({ type: "viewonce", media: "video" });
   expect(secret.attachments[0].thumb ?? null).toBeNull();
-});
-
-test("when a file can't be staged, all of them stay where they were", async () => {
-  const first = await writeFile("cache/first.jpg", "first");
-  expect(() => albumMessages("chat", [photo(first), photo("cache/gone.jpg")])).toThrow();
-  expect(fileExists(first)).toBe(true);
 });
 
 test("an album is found by any of its pictures, a lone file and a preview by themselves", () => {

@@ -8,6 +8,8 @@ import { isViewOnce } from "./viewOnce";
 type MediaKind = "image" | "video";
 
 export interface Album {
+  /** Null for a file that no message shows. */
+  conversationId: string | null;
   items: { attachment: StoredAttachment; kind: MediaKind }[];
   /** Where the file stands that was asked for. */
   index: number;
@@ -25,7 +27,7 @@ export function mediaKindOf(
 
 /** The photos and videos of the message that holds this file, for paging through them. */
 export function findAlbum(db: AppDatabase, blobId: string): Album | null {
-  for (const { kind, content } of messagesWith(db, blobId)) {
+  for (const { kind, content, conversationId } of messagesWith(db, blobId)) {
     if (isViewOnce(kind)) continue;
     if (kind === "image" || kind === "video") {
       const shown = attachmentsOf(content).filter(
@@ -33,13 +35,15 @@ export function findAlbum(db: AppDatabase, blobId: string): Album | null {
       );
       const index = shown.findIndex((file) => file.blobId === blobId);
       const items = shown.map((attachment) => ({ attachment, kind: mediaKindOf(attachment, kind) }));
-      if (index >= 0) return { items, index };
+      if (index >= 0) return { conversationId, items, index };
     }
     const preview = previewOf(content)?.image;
     const attachment = [...attachmentsOf(content), ...(preview ? [preview] : [])].find(
       (file) => file.blobId === blobId,
     );
-    if (attachment) return { items: [{ attachment, kind: mediaKindOf(attachment) }], index: 0 };
+    if (attachment) {
+      return { conversationId, items: [{ attachment, kind: mediaKindOf(attachment) }], index: 0 };
+    }
   }
   return null;
 }
@@ -47,9 +51,9 @@ export function findAlbum(db: AppDatabase, blobId: string): Album | null {
 export function messagesWith(db: AppDatabase, blobId: string) {
   // An id without signs of its own stands for nothing else in a search.
   if (!isSafeBlobId(blobId)) return [];
-  const { id, kind, content } = messages;
+  const { id, conversationId, kind, content } = messages;
   return db
-    .select({ id, kind, content })
+    .select({ id, conversationId, kind, content })
     .from(messages)
     .where(sql`instr(${content}, ${blobId}) > 0`)
     .limit(MOST_MESSAGES)

@@ -1,6 +1,7 @@
-import type { MadePicture } from "../platform/fileContracts";
+import { msg } from "../foundation/i18n";
+import { type MadePicture, NoRoomError } from "../platform/fileContracts";
 import { pictureScaler } from "../platform/pictureScaler";
-import { cropPixels, fitWithin, type PhotoEdit } from "./photoEdit";
+import { cropPixels, fitWithin, isFullCrop, type PhotoEdit } from "./photoEdit";
 
 /** The longest edge of a photo as it is sent. */
 export const STANDARD_IMAGE_EDGE = 2048;
@@ -13,11 +14,11 @@ export interface PreparedImage extends MadePicture {
 }
 
 /** Always a new JPEG, so that nothing of what the first file said besides the picture goes on: no place, no camera. */
-export async function prepareImage(
+export function prepareImage(
   place: string,
   longestEdge: number = STANDARD_IMAGE_EDGE,
 ): Promise<PreparedImage> {
-  return photo(await pictureScaler.toJpeg(place, longestEdge));
+  return photo(pictureScaler.toJpeg(place, longestEdge));
 }
 
 /** The same for a picture from elsewhere, of which nobody has said how large it is. */
@@ -26,19 +27,25 @@ export function prepareDownloadedImage(place: string, longestEdge: number): Prom
 }
 
 /** The photo as the person wants it. */
-export async function renderEdit(
+export function renderEdit(
   place: string,
   { rotation, crop }: PhotoEdit,
   longestEdge: number,
 ): Promise<PreparedImage> {
-  const edited = await pictureScaler.edit(place, rotation, (width, height) => {
+  const plan = (width: number, height: number) => {
     const cut = cropPixels(crop, width, height);
     const kept = cut ?? { width, height };
     return { cut, size: fitWithin(kept.width, kept.height, longestEdge) };
-  });
-  return photo(edited);
+  };
+  return photo(pictureScaler.edit(place, rotation, plan, isFullCrop(crop) ? longestEdge : undefined));
 }
 
-function photo(picture: MadePicture): PreparedImage {
-  return { kind: "image", mime: "image/jpeg", ...picture };
+/** What the platform says when it fails is full of paths and codes. */
+async function photo(making: Promise<MadePicture>): Promise<PreparedImage> {
+  try {
+    return { kind: "image", mime: "image/jpeg", ...(await making) };
+  } catch (cause) {
+    if (cause instanceof NoRoomError) throw cause;
+    throw new Error(msg("This photo could not be opened."), { cause });
+  }
 }

@@ -44,6 +44,11 @@ export function openChunk(
   return decrypt(key, { nonce: nonceOf(prefix, index, isLast), ciphertext: sealed });
 }
 
+/** Of a file with so many plain bytes. */
+export function sealedSize(plainBytes: number): number {
+  return plainBytes + TAG_BYTES * Math.max(1, Math.ceil(plainBytes / FILE_CHUNK));
+}
+
 /** In a sealed file of that many bytes. */
 export function chunkCount(sealedBytes: number): number {
   return Math.max(1, Math.ceil(sealedBytes / SEALED_CHUNK));

@@ -2,9 +2,10 @@ import { fromB64, toB64 } from "../crypto/primitives";
 import { msg } from "../foundation/i18n";
 import { isSafeBlobId } from "../model/blobId";
 import type { Attachment } from "../model/content";
-import { DOWNLOADED } from "../platform/fileContracts";
+import { DOWNLOADED, SEALED } from "../platform/fileContracts";
 import { fileStore } from "../platform/fileStore";
 import { fileTransfer } from "../platform/fileTransfer";
+import { nextTurn } from "../platform/nextTurn";
 import { FOLDERS } from "./accountFolders";
 import type { MediaRef } from "./contentMedia";
 import { forgetBlobs, forgottenSince, OPENED_DIR, openedFile, openings } from "./mediaCache";
@@ -48,7 +49,7 @@ export async function sealFile(
   onProgress?: (fraction: number) => void,
 ): Promise<SealedFile> {
   if (!isSafeBlobId(id)) throw new Error("Not an upload id");
-  const sealed = `${FOLDERS.outbox}/${id}.sealed`;
+  const sealed = `${FOLDERS.outbox}/${id}${SEALED}`;
   const seal = newFileSeal();
   const output = new Uint8Array(SEALED_CHUNK);
   const size = await convert(
@@ -84,6 +85,11 @@ export function openSealed(blob: SealedBlob): Promise<string> {
 /** The same for a file that was never sealed: players in a browser cannot ask the service for it themselves. */
 export function openPlain(blob: MediaRef): Promise<string> {
   return openOnce(blob, (opened) => fileTransfer.download(mediaUrl(blob.blobId), mediaHeaders(), opened));
+}
+
+/** Whichever of the two it is. */
+export function openFile(blob: SealedBlob | MediaRef): Promise<string> {
+  return "key" in blob ? openSealed(blob) : openPlain(blob);
 }
 
 /** Without any download: null when there is no plain copy yet. */
@@ -167,7 +173,7 @@ async function convert(
         await target.append(change(chunk, index, index === count - 1));
         if (index % CHUNKS_AT_ONCE !== CHUNKS_AT_ONCE - 1) continue;
         onProgress?.((index + 1) / count);
-        await new Promise((resolve) => setTimeout(resolve, 0));
+        await new Promise<void>(nextTurn);
       }
       await target.finish();
     } catch (error) {

@@ -74,6 +74,11 @@ test("a sweep keeps all files of pending uploads", async () => {
   close();
 });
 
+test("a staging folder that can't be read does not keep the app from starting", async () => {
+  await writeFile("documents/outbox", "no folder at all");
+  expect(sweepOutbox({ ids: [], uris: [] })).toBe(0);
+});
+
 test("no blob id and no address reaches files outside its folder", async () => {
   const files = ["documents/SQLite/brevanost.db", "documents/accounts.json", "cache/other/file"];
   for (const place of files) await writeFile(place, "precious");

@@ -23,6 +23,23 @@ export function stageForUpload(source: string, id: string): string {
   return `${OUTBOX}/${name}`;
 }
 
+export type Stage = typeof stageForUpload;
+
+/** When what the files are staged for fails, all of them are back where they were, and somebody may still look at them. */
+export function stagingFor<Result>(send: (stage: Stage) => Result): Result {
+  const staged: { source: string; uri: string }[] = [];
+  try {
+    return send((source, id) => {
+      const uri = stageForUpload(source, id);
+      staged.push({ source, uri });
+      return uri;
+    });
+  } catch (error) {
+    for (const { source, uri } of staged) unstage(uri, source);
+    throw error;
+  }
+}
+
 export function moveOrCopy(from: string, to: string, mayMove: boolean) {
   if (mayMove) {
     try {
@@ -64,12 +81,14 @@ export function liveLocalUri(...addresses: (string | null | undefined)[]): strin
   return existing ? resolveStaged(existing) : null;
 }
 
-/** Puts a file back to where it was staged from: what was to be sent isn't, and somebody still looks at it there. */
-export function unstage(staged: string, source: string) {
+function unstage(staged: string, source: string) {
   const place = stagedPlace(staged);
   if (!place) return;
-  if (fileExists(source)) deleteQuietly(place);
-  else fileStore.move(place, fileStore.ownPlace(source) ?? source);
+  const before = fileStore.ownPlace(source);
+  // A page's address for a file leads to it wherever it lies, so anywhere but here will do.
+  if (before === place) fileStore.move(place, place.replace(FOLDERS.outbox, "cache"));
+  else if (fileExists(source)) deleteQuietly(place);
+  else moveOrCopy(place, before ?? source, true);
 }
 
 export function releaseStaged(address: string) {
@@ -99,8 +118,17 @@ export function sweepOutbox({ ids, uris }: { ids: string[]; uris: string[] }): n
   // Compressed and sealed copies and thumbnails are named after the upload too.
   const isNeeded = (name: string) =>
     needed.has(`${FOLDERS.outbox}/${name}`) || ids.some((id) => name.startsWith(id));
-  const unneeded = fileStore.list(FOLDERS.outbox).filter(({ name }) => !isNeeded(name));
+  const unneeded = stagedFiles().filter(({ name }) => !isNeeded(name));
   return unneeded.filter(({ name }) => deleteQuietly(`${FOLDERS.outbox}/${name}`)).length;
+}
+
+/** The app starts with this: a folder that can't be read must not keep it from that. */
+function stagedFiles() {
+  try {
+    return fileStore.list(FOLDERS.outbox);
+  } catch {
+    return [];
+  }
 }
 
 /** At sign-out. `clearOpened` removes the opened media. */

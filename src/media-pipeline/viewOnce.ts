@@ -68,6 +68,13 @@ export function viewOnceStatus(state: ViewOnceState): string | null {
   return state.mine ? sentStatus(state) : receivedStatus(state);
 }
 
+/** Nobody will open it any more: not I, or when I sent it, none of the others. */
+export function isViewOnceOver(state: ViewOnceState): boolean {
+  const { mine, file, status, opens, expired } = state;
+  if (!mine) return !file;
+  return status === "sent" && (isOpenedByAll(state) || (opens.length === 0 && expired));
+}
+
 export function viewOnceLabel(state: ViewOnceState): string {
   const label = state.media === "video" ? t("View-once video") : t("View-once photo");
   const status = viewOnceStatus(state);
@@ -83,10 +90,15 @@ function receivedStatus({ file, expired, openedByMe }: ViewOnceState): string | 
   return expired && !openedByMe ? t("Expired") : t("Opened");
 }
 
-function sentStatus({ status, opens, direct, recipients, expired }: ViewOnceState): string {
+function sentStatus(state: ViewOnceState): string {
+  const { status, opens, recipients, expired } = state;
   if (status === "pending") return t("Sending…");
   if (status === "failed") return t("Not sent");
   if (opens.length === 0) return expired ? t("Expired") : t("Sent");
-  if (direct || opens.length >= recipients) return t("Opened");
+  if (isOpenedByAll(state)) return t("Opened");
   return t("Opened by {opened} of {recipients}", { opened: opens.length, recipients });
+}
+
+function isOpenedByAll({ opens, direct, recipients }: ViewOnceState): boolean {
+  return opens.length > 0 && (direct || opens.length >= recipients);
 }

@@ -13,7 +13,11 @@ export function releaseViewer(messageId: string) {
   claimed.delete(messageId);
 }
 
-/** While its media is on screen, a message is neither cleared nor reported as opened. */
+export function isClaimed(messageId: string): boolean {
+  return claimed.has(messageId);
+}
+
+/** While its media is on screen, a message is not cleared. */
 export function startShowing(messageId: string) {
   showing.add(messageId);
 }

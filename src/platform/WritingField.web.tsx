@@ -28,7 +28,9 @@ export function WritingField({ onKey, ...input }: WritingFieldProps) {
     if (isComposing || shiftKey || ctrlKey || altKey || metaKey || !KEYS.has(key)) return;
     // The keyboard on a touch screen has no other key for a new line.
     if (key === "Enter" && isTouchScreen()) return;
-    if (onKey(key as WritingKey)) event.preventDefault();
+    // Held a moment too long, it would go on with what the first press has brought about.
+    const isHeld = pressed.repeat && (key === "Enter" || key === "Escape");
+    if (isHeld || onKey(key as WritingKey)) event.preventDefault();
   };
   return <TextInput multiline rows={1} autoFocus={!isTouchScreen()} {...input} onKeyPress={takeKey} />;
 }

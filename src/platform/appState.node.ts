@@ -9,6 +9,7 @@ export const appState: AppState = {
     listeners.add(listener);
     return () => listeners.delete(listener);
   },
+  isLooking: () => true,
   onLooking: () => () => {},
   losesNetworkInBackground: true,
 };

@@ -7,7 +7,8 @@ export const appState: AppState = {
     const subscription = SystemState.addEventListener("change", (state) => listener(phaseOf(state)));
     return () => subscription.remove();
   },
-  onLooking: () => () => {}, // an app in the foreground is looked at
+  isLooking: () => true, // an app in the foreground is looked at
+  onLooking: () => () => {},
   losesNetworkInBackground: true,
 };
 

@@ -7,6 +7,7 @@ export const appState: AppState = {
     document.addEventListener("visibilitychange", tell);
     return () => document.removeEventListener("visibilitychange", tell);
   },
+  isLooking: () => document.hasFocus(),
   onLooking(listener) {
     const focus = () => listener(true);
     const blur = () => listener(false);

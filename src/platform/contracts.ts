@@ -1,4 +1,4 @@
-import type { ComponentRef, ReactNode, RefObject } from "react";
+import type { ComponentRef, ReactNode, Ref, RefObject } from "react";
 import type {
   ScrollViewProps,
   StyleProp,
@@ -38,8 +38,8 @@ export interface Device {
 }
 
 export interface ErrorHooks {
-  /** Handlers that were there before still run, after this one. */
-  onUncaughtError(handler: (error: unknown, isFatal: boolean) => void): void;
+  /** Afterwards the system ends the app, unless the handler answers that it can go on. */
+  onUncaughtError(handler: (error: unknown, isFatal: boolean) => { goesOn: boolean }): void;
   onUnhandledRejection(handler: (reason: unknown) => void): void;
 }
 
@@ -87,15 +87,17 @@ export interface AppState {
   current(): AppPhase;
   /** Answers how to stop listening. */
   onChange(listener: (phase: AppPhase) => void): () => void;
-  /** For a window that can be in sight without being used. Answers how to stop listening. */
+  /** Whether the person uses the window: it can be in sight without that. */
+  isLooking(): boolean;
+  /** Answers how to stop listening. */
   onLooking(listener: (isLooking: boolean) => void): () => void;
   /** The system takes the network from an app in the background, so it has to hang up by itself. */
   losesNetworkInBackground: boolean;
 }
 
 export interface Network {
-  /** Calls back when the network is there again. Answers how to stop listening. */
-  onConnected(listener: () => void): () => void;
+  /** Calls back when the network comes or goes, as far as the system notices. Answers how to stop listening. */
+  onChange(listener: (isConnected: boolean) => void): () => void;
 }
 
 export interface SocketEvents {
@@ -128,6 +130,10 @@ export interface Passkeys {
 export interface Sharing {
   /** Never fails. `isCopied` where there is no share sheet and the clipboard got the text instead. */
   text(message: string): Promise<{ isCopied: boolean }>;
+  /** A file of the app's own. Where there is no share sheet, it is saved. */
+  file(address: string, about: { mime: string; title: string }): Promise<void>;
+  /** In another app, for reading. False where none takes such a file. In the browser it is saved. */
+  open(address: string, mime: string): Promise<boolean>;
 }
 
 /** Rows that scroll sideways have no bar to drag, and most mice only a wheel. Answers how to stop listening. */
@@ -251,10 +257,75 @@ export interface RowsEntryProps {
   at?: "start" | "end";
 }
 
+/** The back button and its like, for a window that lies over the page. */
 export interface CloseRequests {
-  /**
-   * For a window that lies over the page: the back gesture of a phone's browser closes it, as it would in the app.
-   * Answers how to end that.
-   */
+  /** They come through the `onRequestClose` of a `Modal`. */
+  reachModals: boolean;
+  /** Calls back for those that do not. Answers how to end that. */
   follow(close: () => void): () => void;
 }
+
+export interface VideoProps extends ViewProps {
+  /** The same object for as long as it means the same. In the browser, no headers go along: see `PLAYERS_SEND_HEADERS`. */
+  source: { uri: string; headers?: Record<string, string> };
+  /** What is wanted of it. With controls, the person decides after the beginning. */
+  isPlaying: boolean;
+  /** Of the system, its full screen included. */
+  hasControls?: boolean;
+  loops?: boolean;
+  /** To cover its area, or to be seen whole. */
+  covers?: boolean;
+  /** It can be shown. */
+  onReady?: () => void;
+  onPlaying?: (isPlaying: boolean) => void;
+  /** Some ten times a second while it plays. In seconds; 0 where its length is not known. */
+  onTime?: (time: number, length: number) => void;
+  onEnd?: () => void;
+  /** It can't be read or played. */
+  onError?: () => void;
+}
+
+export interface DragAreaProps extends ViewProps {
+  /** Where the finger came down in the view, in points. */
+  onStart?: (x: number, y: number) => void;
+  /** How far it is from there. */
+  onMove: (dx: number, dy: number) => void;
+  onEnd?: () => void;
+  /** One step up or down, for those who can't drag: by a screen reader's gesture, or the plus and minus keys. */
+  onStep?: (direction: 1 | -1) => void;
+  /** One step to a side, by the arrow keys of a computer. */
+  onNudge?: (x: number, y: number) => void;
+}
+
+export interface PageTurnerProps {
+  /** Null at the first page. */
+  onPrevious: (() => void) | null;
+  /** Null at the last one. */
+  onNext: (() => void) | null;
+}
+
+export interface RecordedVideo {
+  uri: string;
+  mime: string;
+}
+
+export interface VideoCameraHandle {
+  /** Ends when it is stopped or has lasted so long. Null when nothing came of it. */
+  record(maxSeconds: number): Promise<RecordedVideo | null>;
+  stop(): void;
+}
+
+export interface VideoCameraProps extends ViewProps {
+  ref: Ref<VideoCameraHandle>;
+  facing: "front" | "back";
+  /** `canTurn` where there is another camera on the other side. */
+  onReady: (canTurn: boolean) => void;
+  /** It can't start. */
+  onError: (message: string) => void;
+}
+
+/** What the person has to allow before something can be filmed: one prompt for each. */
+export type FilmingPermissions = readonly {
+  read(): Promise<{ granted: boolean; canAskAgain: boolean }>;
+  request(): Promise<{ granted: boolean; canAskAgain: boolean }>;
+}[];

@@ -59,6 +59,8 @@ export function deleteDatabaseFiles(name: string) {
   }
 }
 
+export const isStorageFull = () => false;
+
 export function onTableChange(listener: TableListener) {
   listeners.add(listener);
 }

@@ -8,6 +8,9 @@ import {
 } from "./databaseContract";
 import { StatementCache } from "./statementCache";
 
+/** Less is as good as nothing: SQLite wants some of it before the first row. */
+const LEAST_FREE_BYTES = 2 ** 20;
+
 export function openConnection(name: string): DatabaseConnection {
   const database = openDatabaseSync(name, { enableChangeListener: true });
   const statements = new StatementCache((sql) => database.prepareSync(sql), finalize);
@@ -33,6 +36,11 @@ export function deleteDatabaseFiles(name: string) {
       // What can't be deleted stays; opening the file again shows whether it is of use.
     }
   }
+}
+
+/** For failures that may have another reason. */
+export function isStorageFull() {
+  return Paths.availableDiskSpace < LEAST_FREE_BYTES;
 }
 
 export function onTableChange(listener: TableListener) {

@@ -15,12 +15,18 @@ export async function startDatabases(onOtherTab: () => void) {
   try {
     const started = await startWorker(onOtherTab);
     mailbox = started;
-    window.addEventListener("pagehide", () => leave(started));
+    window.addEventListener("pagehide", () => leaveLast(started));
     // Brought back from the browser's memory, the page has no worker any more.
     window.addEventListener("pageshow", (event) => event.persisted && window.location.reload());
   } catch (error) {
     failure = error instanceof Error ? error : new Error(String(error));
   }
+}
+
+/** Whatever saves something when the page is hidden comes before. A page in sight hears of that only after this event. */
+function leaveLast(left: Mailbox) {
+  if (document.visibilityState === "hidden") leave(left);
+  else document.addEventListener("visibilitychange", () => leave(left), { once: true });
 }
 
 export function openConnection(name: string): DatabaseConnection {
@@ -46,6 +52,9 @@ export function deleteDatabaseFiles(name: string) {
   }
 }
 
+/** A page's files fail for no other reason. */
+export const isStorageFull = () => true;
+
 export function onTableChange(listener: TableListener) {
   listeners.add(listener);
 }
@@ -57,7 +66,7 @@ function startWorker(onOtherTab: () => void) {
     worker.onmessage = ({ data: notice }: MessageEvent<WorkerNotice>) => {
       if (notice.state === "waiting") onOtherTab();
       else if (notice.state === "ready") resolve(created);
-      else reject(new Error(notice.message));
+      else reject(Object.assign(new Error(notice.message), { name: notice.name }));
     };
     worker.onerror = (event) => reject(new Error(event.message || "The local database could not start"));
     worker.postMessage(created);

@@ -12,14 +12,18 @@ export type DatabaseRequest =
 
 export type DatabaseAnswer = { outcome?: StatementOutcome; changedTables: string[] };
 
-export type WorkerNotice = { state: "ready" } | { state: "waiting" } | { state: "failed"; message: string };
+export type WorkerNotice =
+  { state: "ready" } | { state: "waiting" } | { state: "failed"; name: string; message: string };
 
 type OpenFile = { database: Database; statements: StatementCache<PreparedStatement> };
 
 /** Three accounts, each with its database and up to two files beside it, and some to spare. */
 const MAX_FILES = 12;
+const LOCK = "tolvex-database";
 /** A page that reloads finds its old worker still closing; only a wait beyond that means another tab. */
 const OTHER_TAB_AFTER_MS = 1000;
+/** From the end of a page's worker to the start of the next one, when the page loads anew. */
+const RELOAD_MS = 2000;
 
 let sqlite: Awaited<ReturnType<typeof initSqlite>>;
 let pool: SAHPoolUtil;
@@ -27,11 +31,8 @@ const openFiles = new Map<string, OpenFile>();
 const changedTables = new Set<string>();
 
 self.onmessage = async ({ data: mailbox }: MessageEvent<Mailbox>) => {
-  const notice = setTimeout(() => tell({ state: "waiting" }), OTHER_TAB_AFTER_MS);
   try {
-    // Held for as long as the files are open: longer than the page lives, so the next one never finds them in use.
-    await navigator.locks.request("tolvex-database", async () => {
-      clearTimeout(notice);
+    await withFiles(async () => {
       await loadSqlite();
       tell({ state: "ready" });
       answerPage(mailbox, (request) => answer(request as DatabaseRequest));
@@ -39,10 +40,32 @@ self.onmessage = async ({ data: mailbox }: MessageEvent<Mailbox>) => {
       pool.pauseVfs();
     });
   } catch (error) {
-    tell({ state: "failed", message: error instanceof Error ? error.message : String(error) });
+    const { name, message } = error instanceof Error ? error : new Error(String(error));
+    tell({ state: "failed", name, message });
   }
   self.close();
 };
+
+/** One tab at a time has the files, for longer than its page lives: the next one never finds them in use. */
+async function withFiles(work: () => Promise<void>) {
+  let hasWaited = false;
+  const notice = setTimeout(() => {
+    hasWaited = true;
+    tell({ state: "waiting" });
+  }, OTHER_TAB_AFTER_MS);
+  const workWith = async (lock: Lock | null) => {
+    if (!lock) return false;
+    clearTimeout(notice);
+    await work();
+    return true;
+  };
+
+  while (!(await navigator.locks.request(LOCK, (lock) => !hasWaited && workWith(lock)))) {
+    // The other tab let go of them, but perhaps only to load anew. The person is there, not here.
+    await new Promise((resolve) => setTimeout(resolve, RELOAD_MS));
+    if (await navigator.locks.request(LOCK, { ifAvailable: true }, workWith)) return;
+  }
+}
 
 function tell(notice: WorkerNotice) {
   self.postMessage(notice);
@@ -57,6 +80,7 @@ async function loadSqlite() {
     initialCapacity: MAX_FILES,
     preserveOnInitFailure: true, // otherwise one failed start deletes every database
   });
+  await pool.reserveMinimumCapacity(MAX_FILES); // a page that was left at its first start made only some of them
 }
 
 function answer(request: DatabaseRequest): DatabaseAnswer {

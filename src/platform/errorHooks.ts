@@ -12,8 +12,7 @@ export const errorHooks: ErrorHooks = {
   onUncaughtError(handler) {
     const previous = ErrorUtils.getGlobalHandler();
     ErrorUtils.setGlobalHandler((error, isFatal) => {
-      handler(error, isFatal ?? false);
-      previous(error, isFatal);
+      if (!handler(error, isFatal ?? false).goesOn) previous(error, isFatal);
     });
   },
   onUnhandledRejection(handler) {

@@ -79,9 +79,20 @@ export interface PictureCache {
 export const UNFINISHED = ".part";
 /** Ends the name of a file that is of use only while another one is made of it. */
 export const DOWNLOADED = ".download";
+/** Ends the name of a file that is of use only while it is uploaded. */
+export const SEALED = ".sealed";
 
 export function isWorkFile(name: string): boolean {
-  return name.endsWith(UNFINISHED) || name.endsWith(DOWNLOADED);
+  return [UNFINISHED, DOWNLOADED, SEALED].some((ending) => name.endsWith(ending));
+}
+
+/** Says it as the person reads it elsewhere, so that it is translated too. */
+export class NoRoomError extends Error {
+  override readonly name = "NoRoomError";
+
+  constructor() {
+    super("Your phone's storage is full");
+  }
 }
 
 /** A picture that was made here. */
@@ -106,11 +117,15 @@ export interface PicturePlan {
 }
 
 export interface PictureScaler {
-  /** A JPEG in the cache, turned clockwise by so many degrees, then treated as `plan` says for its size by then. */
+  /**
+   * A JPEG in the cache, turned clockwise by so many degrees, then treated as `plan` says for its size by then. With a
+   * `longestEdge` no more than that is made of the picture to begin with.
+   */
   edit(
     place: FilePlace,
     rotation: number,
     plan: (width: number, height: number) => PicturePlan,
+    longestEdge?: number,
   ): Promise<MadePicture>;
   /** A JPEG in the cache, no longer than `longestEdge` on any side. Fails for what is no picture. */
   toJpeg(place: FilePlace, longestEdge: number): Promise<MadePicture>;
@@ -141,4 +156,12 @@ export interface VideoTools {
   canTrim: boolean;
   /** A copy of a part of it. Cuts lie where the video allows them, so it may be a little longer. */
   trim(uri: string, startMs: number, endMs: number): Promise<string>;
+}
+
+/** Makes pictures of what is drawn. */
+export interface ViewCamera {
+  /** A view this many times smaller, in points, gives a picture of so many pixels. */
+  pixelsPerPoint: number;
+  /** Answers the address of a JPEG in the cache. The view need not be in sight. */
+  take(view: unknown): Promise<string>;
 }

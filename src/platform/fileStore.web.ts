@@ -22,7 +22,7 @@ interface Content {
 
 const FOLDER = "files";
 const LISTED_AS = "file:";
-/** Pieces of a file being written go to the browser at this size: it keeps them outside the page's memory. */
+/** Files go to the browser, which keeps them outside the page's memory, and come from there in pieces of this size. */
 const PIECE_BYTES = 4 * 1024 * 1024;
 
 const files = new Map<FilePlace, StoredFile>();
@@ -89,9 +89,18 @@ export const fileStore: FileStore = {
 
   async read(place) {
     const blob = await blobAt(place);
+    // Each piece takes a long way from the browser to the page, so many small ones travel together.
+    let piece = { start: 0, bytes: new Uint8Array() };
     return {
       size: blob.size,
-      read: async (offset, length) => new Uint8Array(await blob.slice(offset, offset + length).arrayBuffer()),
+      async read(offset, length) {
+        const end = Math.min(offset + length, blob.size);
+        if (offset < piece.start || end > piece.start + piece.bytes.length) {
+          const part = blob.slice(offset, offset + Math.max(length, PIECE_BYTES));
+          piece = { start: offset, bytes: new Uint8Array(await part.arrayBuffer()) };
+        }
+        return piece.bytes.subarray(offset - piece.start, end - piece.start);
+      },
       close() {},
     };
   },

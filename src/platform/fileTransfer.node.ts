@@ -3,10 +3,10 @@ import type { FileTransfer } from "./fileContracts";
 import { fileStore, pathAt } from "./fileStore";
 
 export const fileTransfer: FileTransfer = {
-  async upload(place, url, headers, onProgress) {
+  async upload(place, url, headers, { onProgress, signal }) {
     const file = await openAsBlob(pathAt(place));
-    const answer = await fetch(url, { method: "POST", headers, body: file });
-    onProgress?.(file.size, file.size);
+    const answer = await fetch(url, { method: "POST", headers, body: file, signal });
+    onProgress(file.size, file.size);
     return { status: answer.status, body: await answer.text() };
   },
 

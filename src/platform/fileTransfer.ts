@@ -3,13 +3,14 @@ import type { FileTransfer } from "./fileContracts";
 import { fileStore } from "./fileStore";
 
 export const fileTransfer: FileTransfer = {
-  async upload(place, url, headers, onProgress) {
+  async upload(place, url, headers, { onProgress, signal }) {
     const task = new File(fileStore.addressOf(place)).createUploadTask(url, {
       httpMethod: "POST",
       uploadType: UploadType.BINARY_CONTENT,
       headers,
       mimeType: headers["content-type"],
-      onProgress: onProgress && (({ bytesSent, totalBytes }) => onProgress(bytesSent, totalBytes)),
+      onProgress: ({ bytesSent, totalBytes }) => onProgress(bytesSent, totalBytes),
+      signal,
     });
     try {
       return await task.uploadAsync();

@@ -1,3 +1,3 @@
 import type { Network } from "./contracts";
 
-export const network: Network = { onConnected: () => () => {} };
+export const network: Network = { onChange: () => () => {} };

@@ -2,10 +2,8 @@ import { addNetworkStateListener } from "expo-network";
 import type { Network } from "./contracts";
 
 export const network: Network = {
-  onConnected(listener) {
-    const subscription = addNetworkStateListener((state) => {
-      if (state.isConnected) listener();
-    });
+  onChange(listener) {
+    const subscription = addNetworkStateListener((state) => listener(state.isConnected ?? false));
     return () => subscription.remove();
   },
 };

@@ -1,8 +1,13 @@
 import type { Network } from "./contracts";
 
 export const network: Network = {
-  onConnected(listener) {
-    window.addEventListener("online", listener);
-    return () => window.removeEventListener("online", listener);
+  onChange(listener) {
+    const tell = () => listener(navigator.onLine);
+    window.addEventListener("online", tell);
+    window.addEventListener("offline", tell);
+    return () => {
+      window.removeEventListener("online", tell);
+      window.removeEventListener("offline", tell);
+    };
   },
 };

@@ -1,22 +1,22 @@
 import { ImageManipulator, SaveFormat } from "expo-image-manipulator";
 import { JPEG_QUALITY, middleCut, type PicturePlan, type PictureScaler } from "./fileContracts";
 import { fileStore } from "./fileStore";
+import { wholeJpeg } from "./wholeJpeg";
 
 export const pictureScaler: PictureScaler = {
-  edit(place, rotation, plan) {
+  edit(place, rotation, plan, longestEdge) {
     const turn = (picture: Context) => (rotation ? picture.rotate(rotation) : picture);
-    return render(fileStore.addressOf(place), turn, (turned) => {
+    // Decoded whole, a photo of 100 megapixels is more than many phones have room for.
+    const bounds = longestEdge ? { maxWidth: longestEdge, maxHeight: longestEdge } : undefined;
+    return render(ImageManipulator.manipulate(fileStore.addressOf(place), bounds), turn, (turned) => {
       const todo = plan(turned.width, turned.height);
-      return todo.cut || todo.size ? render(turned, (picture) => apply(todo, picture), save) : save(turned);
+      if (!todo.cut && !todo.size) return save(turned);
+      return render(ImageManipulator.manipulate(turned), (picture) => apply(todo, picture), save);
     });
   },
 
   toJpeg: (place, longestEdge) =>
-    pictureScaler.edit(place, 0, (width, height) => {
-      const isTooLong = Math.max(width, height) > longestEdge;
-      const size = width >= height ? { width: longestEdge } : { height: longestEdge };
-      return { cut: null, size: isTooLong ? size : null };
-    }),
+    pictureScaler.edit(place, 0, () => ({ cut: null, size: null }), longestEdge),
 
   toShape: (place, width, height) =>
     pictureScaler.edit(place, 0, (fullWidth, fullHeight) => ({
@@ -36,16 +36,15 @@ function apply({ cut, size }: PicturePlan, picture: Context) {
 
 async function save(picture: Rendered) {
   const { uri, width, height } = await picture.saveAsync({ compress: JPEG_QUALITY, format: SaveFormat.JPEG });
-  return { uri, width, height };
+  return { uri: await wholeJpeg(uri), width, height };
 }
 
 /** Decoded pictures take tens of megabytes until they are released. */
 async function render<Result>(
-  source: string | Rendered,
+  context: Context,
   change: (context: Context) => Context,
   use: (picture: Rendered) => Promise<Result>,
 ): Promise<Result> {
-  const context = ImageManipulator.manipulate(source);
   try {
     const picture = await change(context).renderAsync();
     try {

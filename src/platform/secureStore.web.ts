@@ -19,6 +19,7 @@ export const secureStore: SecureStore = {
     return new TextDecoder().decode(text);
   },
   async set(key, value) {
+    keepStorage();
     const nonce = crypto.getRandomValues(new Uint8Array(12));
     const text = new TextEncoder().encode(value);
     const sealed = await crypto.subtle.encrypt(sealedFor(key, nonce), await sealingKey(), text);
@@ -28,6 +29,18 @@ export const secureStore: SecureStore = {
     await run("readwrite", (store) => store.delete(nameOf(key)));
   },
 };
+
+let isAsked = false;
+
+/**
+ * Whoever stores a secret has an account here, with keys and messages that may exist nowhere else. A browser that
+ * runs short of space deletes everything of a site at once, unless the site has asked it not to.
+ */
+function keepStorage() {
+  if (isAsked) return;
+  isAsked = true;
+  navigator.storage.persist().catch(() => {}); // it may refuse; then nothing can be done
+}
 
 function nameOf(key: string) {
   return `text:${key}`;

@@ -2,7 +2,7 @@
 
 /** Memory in which a page asks a worker and waits for the answer, as if it had called a function. */
 export interface Mailbox {
-  /** Whose turn it is, the length of the message, and whether the page is leaving. */
+  /** Whose turn it is, the length of the message, and how far the page's leaving has come. */
   state: SharedArrayBuffer;
   message: SharedArrayBuffer;
 }
@@ -16,6 +16,8 @@ const SILENCE_BEFORE_END_MS = 50;
 const ALERT_MS = 1;
 const ANSWERED = 0;
 const ASKED = 1;
+const LEAVING = 1;
+const LEFT = 2;
 
 const encoder = new TextEncoder();
 const decoder = new TextDecoder();
@@ -46,7 +48,7 @@ export function ask(mailbox: Mailbox, question: unknown): unknown {
 /** Lets the worker end by itself. The browser would take two seconds to end one that sleeps. */
 export function leave(mailbox: Mailbox) {
   const state = new Int32Array(mailbox.state);
-  Atomics.store(state, 2, 1);
+  Atomics.store(state, 2, LEAVING);
   Atomics.notify(state, 0);
 }
 
@@ -55,9 +57,12 @@ export function answerPage(mailbox: Mailbox, answer: (question: unknown) => unkn
   const state = new Int32Array(mailbox.state);
   for (;;) {
     stayAlert(state);
-    const isLeaving = Atomics.load(state, 2) === 1;
+    const isLeaving = Atomics.load(state, 2) === LEAVING;
     const wakeUp = Atomics.wait(state, 0, ANSWERED, isLeaving ? SILENCE_BEFORE_END_MS : undefined);
-    if (wakeUp === "timed-out") return;
+    if (wakeUp === "timed-out") {
+      Atomics.store(state, 2, LEFT);
+      return;
+    }
     if (Atomics.load(state, 0) !== ASKED) continue;
     try {
       write(mailbox, { value: answer(read(mailbox)) });
@@ -82,7 +87,9 @@ function waitForAnswer(state: Int32Array) {
     const now = performance.now();
     waited += Math.min(now - lookedAt, 100); // a computer that slept meanwhile adds next to nothing
     lookedAt = now;
-    if (waited > DEADLINE_MS) throw new WorkerSilent("The local database stopped answering");
+    // A page that asks too late would freeze until then, and with it the one that comes next.
+    if (waited > DEADLINE_MS || Atomics.load(state, 2) === LEFT)
+      throw new WorkerSilent("The local database stopped answering");
   }
 }
 

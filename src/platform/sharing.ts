@@ -1,3 +1,5 @@
+import { File } from "expo-file-system";
+import { shareAsync } from "expo-sharing";
 import { Share } from "react-native";
 import type { Sharing } from "./contracts";
 
@@ -7,4 +9,11 @@ export const sharing: Sharing = {
     await Share.share({ message }).catch(() => {});
     return { isCopied: false };
   },
+  file: (address, { mime, title }) =>
+    shareAsync(address, { mimeType: mime || undefined, dialogTitle: title }),
+  open: (address, mime) =>
+    new File(address).preview({ mimeType: mime || undefined }).then(
+      () => true,
+      () => false,
+    ),
 };

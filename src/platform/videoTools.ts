@@ -1,13 +1,13 @@
 import { trimVideo } from "expo-trim-video";
 import { getThumbnailAsync } from "expo-video-thumbnails";
 import { getVideoMetaData, Video } from "react-native-compressor";
-import type { VideoTools } from "./fileContracts";
+import { NoRoomError, type VideoTools } from "./fileContracts";
+import { fileStore } from "./fileStore";
 
 export const videoTools: VideoTools = {
   async thumbnail(uri) {
     const picture = await getThumbnailAsync(uri, { time: 0 });
-    const { duration } = await getVideoMetaData(uri).catch(() => ({ duration: null }));
-    return { ...picture, durationMs: duration === null ? null : Math.round(Number(duration) * 1000) };
+    return { ...picture, durationMs: await durationOf(uri).catch(() => null) };
   },
   compress: (uri, onProgress) =>
     Video.compress(
@@ -16,7 +16,18 @@ export const videoTools: VideoTools = {
       onProgress,
     ),
   canTrim: true,
-  // In seconds.
-  trim: async (uri, startMs, endMs) =>
-    (await trimVideo({ uri, start: startMs / 1000, end: endMs / 1000 })).uri,
+  async trim(uri, startMs, endMs) {
+    // It counts in seconds, and refuses a part that ends a millisecond after the video.
+    const end = Math.min(endMs, await durationOf(uri)) / 1000;
+    const { uri: part } = await trimVideo({ uri, start: startMs / 1000, end });
+    if (await durationOf(part).catch(() => 0)) return part;
+    // On a full disk it leaves an unfinished file, and takes that for a success.
+    fileStore.delete(part);
+    throw new NoRoomError();
+  },
 };
+
+async function durationOf(uri: string): Promise<number> {
+  const { duration } = await getVideoMetaData(uri);
+  return Math.round(Number(duration) * 1000);
+}

@@ -1,1 +1,1 @@
-export { DevicesScreen as default } from "../settings/DevicesScreen";
+export { DevicesScreen as default } from "../settings/devices/DevicesScreen";

@@ -136,7 +136,7 @@ export function useWindowClosing(isOpen: boolean, close: () => void) {
       unsubscribe();
     };
   }, [isOpen]);
-  return { onRequestClose };
+  return closeRequests.reachModals ? { onRequestClose } : {};
 }
 
 function isInWindows(name: LayerName) {

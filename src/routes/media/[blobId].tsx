@@ -1,1 +1,1 @@
-export { NotHereYet as default } from "../../shell/NotHereYet";
+export { MediaViewer as default } from "../../media-view/MediaViewer";

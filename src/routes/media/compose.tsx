@@ -1,1 +1,1 @@
-export { NotHereYet as default } from "../../shell/NotHereYet";
+export { MediaComposeScreen as default } from "../../media-edit/compose/MediaComposeScreen";

@@ -1,1 +1,1 @@
-export { NotHereYet as default } from "../../shell/NotHereYet";
+export { VideoNoteScreen as default } from "../../media-view/recorder/VideoNoteScreen";

@@ -9,6 +9,7 @@ import { WallpaperSheet } from "../../chats/WallpaperSheet";
 import { useChatWallpaper } from "../../chats/wallpapers";
 import type { Message, Reaction } from "../../db/messageQueries";
 import type { User } from "../../db/peopleQueries";
+import { uuidv7 } from "../../model/ids";
 import { Button } from "../Button";
 import { EmojiPickerSheet } from "../emoji/EmojiPickerSheet";
 import { Radius, Spacing, useTheme } from "../theme";
@@ -61,6 +62,7 @@ export function Messages() {
             onPressReaction={() => {}}
             onRetry={() => {}}
             onShowEdits={() => {}}
+            onOpenMedia={() => {}}
             onSwipeReply={({ message }) => setHighlightedId(message.id)}
             onDoubleTap={() => {}}
             onOpenPlan={undefined}
@@ -104,6 +106,12 @@ const SAMPLES: Sample[] = [
   },
   { senderId: "ben", text: "- tent\n- grill\n- cards\n> and no phones\nDeal?" },
   { answers: 7, text: "Deal" },
+  { senderId: "ben", text: "אני מביא את הגריל" },
+  {
+    senderId: "ben",
+    text: "👤 Ana Ruiz · @ana",
+    content: { contact: { userId: uuidv7(), username: "ana", displayName: "Ana Ruiz" } },
+  },
   { text: "Donaudampfschifffahrtselektrizitätenhauptbetriebswerkbauunterbeamtengesellschaft" },
   { text: "```\nconst lake = await find();\n```", receipt: "delivered" },
   { text: "👍👍", receipt: "sent", expiresAt: Date.now() + 3_000_000 },
@@ -145,7 +153,7 @@ const ROWS = messageRows(
   })).reverse(),
   {
     pinnedIds: new Set(["2"]),
-    firstUnreadId: "14",
+    firstUnreadId: "16",
     welcome: { text: "Be *kind*, bring snacks.", group: "Us" },
     meId: ME,
   },

@@ -1,0 +1,121 @@
+import type { Page } from "playwright-core";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { press } from "./testing/pages";
+import { signIn, signInAgain } from "./testing/signIn";
+import { startApp } from "./testing/startApp";
+
+let app: Awaited<ReturnType<typeof startApp>>;
+let ana: Page;
+/** Two devices of one person. */
+let ben: Page;
+let tablet: Page;
+
+beforeAll(async () => {
+  app = await startApp();
+  app.controls!.seed({ people: 2, chats: 1, messages: 1 });
+  ben = await app.openPhone("ben");
+  const phrase = await signIn(ben, app.addressOf("ben"), "p002");
+  tablet = await app.openPhone("ben-tablet");
+  await signInAgain(tablet, app.addressOf("ben-tablet"), "p002", phrase);
+  ana = await app.openPhone("ana");
+  await signIn(ana, app.addressOf("ana"), "p001");
+  await app.camera.pointAt(ana.locator("body")); // before a chat looks for one
+  await ana.getByRole("button", { name: /^Person 2/ }).click();
+  for (const page of [ben, tablet]) await page.getByRole("button", { name: /^Person 1/ }).click();
+});
+afterAll(() => app.close());
+
+test("a view-once photo is seen on one device, and from then on nowhere else", async () => {
+  await pickPhotos(1);
+  await ana.getByRole("switch", { name: "View once" }).click();
+  await press(ana, "Send a view-once photo");
+
+  const card = (page: Page, status = "") => page.getByLabel(`View-once photo${status}`, { exact: true });
+  await card(tablet).waitFor();
+  await card(ben).click();
+  await ben.getByRole("img", { name: "View-once photo" }).waitFor();
+
+  // While it is still on the screen: the tablet must not open it meanwhile.
+  await card(tablet, ", opened").waitFor();
+  await card(ana, ", opened").waitFor();
+  await ben.keyboard.press("Escape");
+  await card(ben, ", opened").waitFor();
+  for (const page of [ben, tablet]) expect(await openedFiles(page)).toEqual([]);
+});
+
+test("the photos of a message are turned like pages, but not while one is looked at closely", async () => {
+  await pickPhotos(3);
+  await press(ana, "Send 3 photos");
+  await ben.getByRole("button", { name: "Photo 2 of 3" }).click();
+  const place = (text: string) => ben.getByRole("heading", { name: text }).waitFor();
+  await place("2 of 3");
+  await ben.keyboard.press("ArrowRight");
+  await place("3 of 3");
+
+  const photo = ben.getByRole("img", { name: "Photo 3 of 3" });
+  const width = async () => (await photo.boundingBox())!.width;
+  const whole = await width();
+  await photo.dblclick();
+  await expect.poll(width).toBe(2.5 * whole);
+  await ben.keyboard.press("ArrowLeft");
+  await photo.dblclick();
+  await expect.poll(width).toBe(whole);
+  await place("3 of 3");
+  await ben.keyboard.press("ArrowLeft");
+  await place("2 of 3");
+  await ben.keyboard.press("Escape");
+  await ben.getByLabel("Message", { exact: true }).waitFor();
+});
+
+test("a video message is filmed only while the person looks, and what was said until then is kept", async () => {
+  const live = await watchCamera(ana);
+  await press(ana, "Attach");
+  await press(ana, "Video message");
+  await press(ana, "Record a video message");
+  await ana.getByText("0:02 / 1:00").waitFor();
+  expect(await live()).toBe(2);
+
+  await look(ana, "hidden");
+  await expect.poll(live).toBe(0);
+  await look(ana, "visible");
+  await press(ana, "Send video message");
+  await ben.getByRole("button", { name: /^Play video message, 0:0\d$/ }).waitFor();
+});
+
+async function pickPhotos(count: number) {
+  await press(ana, "Attach");
+  const choosing = ana.waitForEvent("filechooser");
+  await press(ana, "Gallery");
+  const buffer = await ana.screenshot({ type: "jpeg" });
+  const photo = { name: "a.jpg", mimeType: "image/jpeg", buffer };
+  await (await choosing).setFiles(Array.from({ length: count }, () => photo));
+}
+
+/** Plain copies of sealed files. */
+function openedFiles(page: Page) {
+  return page.evaluate(() => Object.keys(localStorage).filter((key) => key.startsWith("file:cache/opened")));
+}
+
+/** Answers how many of them run: the camera and the microphone. */
+async function watchCamera(page: Page) {
+  const tracks = await page.evaluateHandle(() => {
+    const all: MediaStreamTrack[] = [];
+    const { mediaDevices } = navigator;
+    const open = mediaDevices.getUserMedia.bind(mediaDevices);
+    mediaDevices.getUserMedia = async (wish) => {
+      const stream = await open(wish);
+      all.push(...stream.getTracks());
+      return stream;
+    };
+    return all;
+  });
+  return () => tracks.evaluate((all) => all.filter(({ readyState }) => readyState === "live").length);
+}
+
+/** What the system tells a page when another one comes to the front. */
+async function look(page: Page, state: "hidden" | "visible") {
+  await page.evaluate((state) => {
+    Object.defineProperty(document, "visibilityState", { configurable: true, value: state });
+    document.dispatchEvent(new Event("visibilitychange"));
+  }, state);
+}

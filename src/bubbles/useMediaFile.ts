@@ -1,0 +1,23 @@
+import { useMemo } from "react";
+import type { Album } from "../media-pipeline/findAlbum";
+import { sealedMain } from "../media-pipeline/sealedMedia";
+import { liveLocalUri } from "../media-pipeline/staging";
+import { PLAYERS_SEND_HEADERS } from "../platform/Video";
+import { useMediaSource } from "../ui/useMediaSource";
+import { useOpened } from "./useOpened";
+
+/** The photo or video itself: from this phone, opened when it is sealed, or from the service. */
+export function useMediaFile({ attachment, kind }: Album["items"][number]) {
+  const { blobId, mime, localUri } = attachment;
+  const local = useMemo(() => liveLocalUri(localUri), [localUri]);
+  const sealed = local ? null : sealedMain(attachment);
+  const isFetched = !local && kind === "video" && !PLAYERS_SEND_HEADERS;
+  const copied = sealed ?? (isFetched ? { blobId, mime } : null);
+  const opened = useOpened(copied);
+  const source = useMediaSource({ blobId, localUri: local ?? opened.uri });
+  return {
+    source: copied && !opened.uri ? null : source,
+    isSealed: sealed !== null,
+    hasFailed: opened.failed,
+  };
+}

@@ -1,0 +1,84 @@
+import { type ComponentRef, useRef } from "react";
+import { StyleSheet, type TextInput, View } from "react-native";
+import { t } from "../../foundation/i18n";
+import type { WritingKey } from "../../platform/contracts";
+import { WritingField } from "../../platform/WritingField";
+import { IconButton } from "../../ui/IconButton";
+import { Fonts, Spacing } from "../../ui/theme";
+import { OnBlack } from "../EditorFrame";
+import { OnceSwitch } from "./ComposeSwitches";
+import { sendLabel } from "./drafts";
+import type { ComposerState } from "./useComposer";
+
+const LONGEST_CAPTION = 1024;
+
+interface CaptionRowProps {
+  composer: ComposerState;
+  onClose: () => void;
+}
+
+export function CaptionRow({ composer, onClose }: CaptionRowProps) {
+  const { drafts, current, caption, isAllOnce, isSealed, status } = composer;
+  const isBusy = status !== null;
+  const isLocked = isBusy || isAllOnce;
+  const field = useRef<ComponentRef<typeof TextInput>>(null);
+  const takeKey = (key: WritingKey) => {
+    if (key === "Enter") void composer.send();
+    // It closes the composer, but not at once while somebody writes.
+    else if (key === "Escape" && caption) field.current?.blur();
+    else if (key === "Escape") onClose();
+    else return false;
+    return true;
+  };
+  return (
+    <View style={styles.row}>
+      {isSealed && <OnceSwitch isOn={current.viewOnce} disabled={isBusy} onPress={composer.toggleViewOnce} />}
+      <WritingField
+        ref={field}
+        accessibilityLabel={t("Caption")}
+        placeholder={isAllOnce ? t("View once goes without a caption") : t("Add a caption…")}
+        placeholderTextColor="rgba(255,255,255,0.7)"
+        selectionColor={OnBlack.ink}
+        maxLength={LONGEST_CAPTION}
+        editable={!isLocked}
+        value={caption}
+        onChangeText={composer.setCaption}
+        onKey={takeKey}
+        style={[styles.field, isLocked && styles.locked]}
+      />
+      <IconButton
+        icon="send"
+        size={48}
+        iconSize={20}
+        variant="accent"
+        accessibilityLabel={sendLabel(drafts)}
+        disabled={isBusy}
+        onPress={composer.send}
+      />
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  row: {
+    alignItems: "flex-end",
+    flexDirection: "row",
+    gap: Spacing.two,
+    paddingHorizontal: Spacing.three,
+  },
+  field: {
+    backgroundColor: OnBlack.button,
+    borderRadius: 24,
+    color: OnBlack.ink,
+    flex: 1,
+    fontFamily: Fonts.regular,
+    fontSize: 16,
+    lineHeight: 22,
+    maxHeight: 118,
+    minHeight: 48,
+    minWidth: 0,
+    paddingHorizontal: Spacing.three,
+    paddingVertical: 13,
+  },
+  locked: { opacity: 0.6 },
+});

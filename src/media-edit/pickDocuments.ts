@@ -1,0 +1,30 @@
+import { getDocumentAsync } from "expo-document-picker";
+import { mimeFromName } from "../media-pipeline/fileNames";
+import { fileStore } from "../platform/fileStore";
+import { whenSheetsSettled } from "../ui/sheets";
+
+/** A file of any kind, as the person chose it. */
+export interface PickedFile {
+  uri: string;
+  name: string;
+  mime: string;
+  /** In bytes. */
+  size: number;
+}
+
+/** Nothing when the person changes their mind. */
+export async function pickDocuments(): Promise<PickedFile[]> {
+  await whenSheetsSettled();
+  const { assets } = await getDocumentAsync({
+    type: "*/*",
+    multiple: true,
+    copyToCacheDirectory: true,
+    base64: false,
+  });
+  return (assets ?? []).map(({ uri, name, mimeType, size }) => ({
+    uri,
+    name: name || "file",
+    mime: mimeType || mimeFromName(name),
+    size: size ?? fileStore.size(uri) ?? 0,
+  }));
+}

@@ -1,0 +1,25 @@
+import { ApiError } from "../foundation/api";
+import { msg, tn } from "../foundation/i18n";
+import { LIMITS } from "../model/limits";
+import { sealedSize } from "./sealedFile";
+
+/** As the service would say, only before the whole file has gone there. */
+export class TooLargeError extends ApiError {
+  constructor() {
+    super(413, "payload_too_large", msg("Too big to send"));
+  }
+}
+
+/** Whether the service would refuse a plain file of that size: it counts what sealing adds. */
+export function isTooLarge(bytes: number): boolean {
+  return sealedSize(bytes) > LIMITS.MAX_BLOB_BYTES;
+}
+
+export function tooLargeText(names: readonly string[]): string {
+  return tn(
+    names.length,
+    "Files can be up to {mb} MB. {names} is bigger.",
+    "Files can be up to {mb} MB. {names} are bigger.",
+    { mb: Math.round(LIMITS.MAX_BLOB_BYTES / 1024 / 1024), names: names.join(", ") },
+  );
+}

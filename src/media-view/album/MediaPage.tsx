@@ -1,0 +1,88 @@
+import { Image } from "expo-image";
+import { useState } from "react";
+import { StyleSheet, View } from "react-native";
+import { useSafeAreaInsets } from "react-native-safe-area-context";
+import { cachePolicyFor } from "../../bubbles/cachePolicyFor";
+import { useMediaFile } from "../../bubbles/useMediaFile";
+import { useThumbSource } from "../../bubbles/useThumbSource";
+import { t } from "../../foundation/i18n";
+import type { StoredAttachment } from "../../media-pipeline/contentMedia";
+import type { Album } from "../../media-pipeline/findAlbum";
+import { Video } from "../../platform/Video";
+import { PlayBadge } from "../../ui/PlayBadge";
+import { Notice, Waiting } from "../Notice";
+import { ZoomableImage } from "../ZoomableImage";
+
+interface MediaPageProps {
+  item: Album["items"][number];
+  label: string;
+  isCurrent: boolean;
+  onZoomChange: (isZoomed: boolean) => void;
+}
+
+/** Mount only the page in sight and those beside it: each one loads its file. */
+export function MediaPage(props: MediaPageProps) {
+  const [attempt, setAttempt] = useState(0);
+  return <Attempt key={attempt} {...props} onRetry={() => setAttempt(attempt + 1)} />;
+}
+
+function Attempt({
+  item,
+  label,
+  isCurrent,
+  onZoomChange,
+  onRetry,
+}: MediaPageProps & { onRetry: () => void }) {
+  const { source, isSealed, hasFailed } = useMediaFile(item);
+  const [isBroken, setBroken] = useState(false);
+  const { bottom } = useSafeAreaInsets();
+  const isVideo = item.kind === "video";
+
+  if (hasFailed || isBroken) {
+    const text = isVideo ? t("This video could not be opened.") : t("This photo could not be opened.");
+    return <Notice icon="alert-circle-outline" text={text} onRetry={onRetry} />;
+  }
+  if (!source) return <Waiting text={isSealed ? t("Decrypting…") : t("Loading…")} />;
+  if (!isVideo) {
+    return (
+      <ZoomableImage
+        source={source}
+        label={label}
+        onZoomChange={isCurrent ? onZoomChange : undefined}
+        onError={() => {
+          setBroken(true);
+          onZoomChange(false); // fingers may have begun to zoom it
+        }}
+      />
+    );
+  }
+  if (!isCurrent) return <VideoStill attachment={item.attachment} label={label} />;
+  return (
+    <Video
+      source={source}
+      isPlaying
+      hasControls
+      onError={() => setBroken(true)}
+      style={[styles.fill, { marginBottom: bottom }]}
+    />
+  );
+}
+
+function VideoStill({ attachment, label }: { attachment: StoredAttachment; label: string }) {
+  const { source } = useThumbSource(attachment);
+  return (
+    <View accessible accessibilityRole="image" accessibilityLabel={label} style={styles.fill}>
+      {source && (
+        <Image
+          source={source}
+          cachePolicy={cachePolicyFor(source)}
+          contentFit="contain"
+          style={styles.fill}
+        />
+      )}
+      <PlayBadge />
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({ fill: { flex: 1 } });

@@ -1,0 +1,45 @@
+import { useRef, useState } from "react";
+import { StyleSheet } from "react-native";
+import type { VideoCameraHandle } from "../../platform/contracts";
+import { VideoCamera } from "../../platform/VideoCamera";
+
+/** The camera that films the person, or the one on the other side. Show `picture` only while it shall be on. */
+export function useNoteCamera(isOn: boolean) {
+  const handle = useRef<VideoCameraHandle>(null);
+  const [facing, setFacing] = useState<"front" | "back">("front");
+  const [isReady, setReady] = useState(false);
+  const [canTurn, setCanTurn] = useState(false);
+  const [problem, setProblem] = useState<string | null>(null);
+  const hasFallenBack = useRef(false);
+  if (isReady && !isOn) setReady(false);
+
+  const turn = () => {
+    setReady(false);
+    setFacing(facing === "front" ? "back" : "front");
+  };
+  const fail = (message: string) => {
+    if (facing === "back" || hasFallenBack.current) return setProblem(message);
+    hasFallenBack.current = true;
+    turn();
+  };
+  const begin = (isOneOfTwo: boolean) => {
+    setReady(true);
+    setCanTurn(isOneOfTwo);
+    setProblem(null);
+  };
+  return {
+    handle,
+    isReady,
+    problem,
+    turn: canTurn ? turn : null,
+    picture: (
+      <VideoCamera
+        ref={handle}
+        facing={facing}
+        onReady={begin}
+        onError={fail}
+        style={StyleSheet.absoluteFill}
+      />
+    ),
+  };
+}

@@ -1,0 +1,38 @@
+import { Camera, CameraView } from "expo-camera";
+import { useImperativeHandle, useRef } from "react";
+import type { FilmingPermissions, VideoCameraProps } from "./contracts";
+
+export const CAN_FILM = true;
+
+export const filmingPermissions: FilmingPermissions = [
+  { read: Camera.getCameraPermissionsAsync, request: Camera.requestCameraPermissionsAsync },
+  { read: Camera.getMicrophonePermissionsAsync, request: Camera.requestMicrophonePermissionsAsync },
+];
+
+/** On for as long as it is mounted. */
+export function VideoCamera({ ref, facing, onReady, onError, ...view }: VideoCameraProps) {
+  const camera = useRef<CameraView>(null);
+  useImperativeHandle(
+    ref,
+    () => ({
+      async record(maxSeconds) {
+        const video = await camera.current?.recordAsync({ maxDuration: maxSeconds });
+        if (!video) return null;
+        return { uri: video.uri, mime: /\.mov$/i.test(video.uri) ? "video/quicktime" : "video/mp4" };
+      },
+      stop: () => camera.current?.stopRecording(),
+    }),
+    [],
+  );
+  return (
+    <CameraView
+      {...view}
+      ref={camera}
+      mode="video"
+      videoQuality="480p"
+      facing={facing}
+      onCameraReady={() => onReady(true)}
+      onMountError={({ message }) => onError(message)}
+    />
+  );
+}
