@@ -1,3 +1,4 @@
+import { runInThisContext } from "node:vm";
 import { eq } from "drizzle-orm";
 import { beforeEach, expect, test, vi } from "vitest";
 import { messages } from "../db/schema/chats";
@@ -5,9 +6,9 @@ import { sealedReactions } from "../db/schema/encryption";
 import { uuidv7 } from "../model/ids";
 import { acceptChange, changeToNotice, identityOf, setVerified } from "./identity";
 import { certifyDevice, sealShare } from "./keyShares";
-import { agreementKeyPair, signingKeyPair, toB64 } from "./primitives";
-import { isEnvelope, newSenderKey } from "./senderKeys";
-import { TestPhone, TestService } from "./testing/phones";
+import { agreementKeyPair, signingKeyPair, toB64, utf8 } from "./primitives";
+import { encryptMessage, isEnvelope, newSenderKey } from "./senderKeys";
+import { type SentMessage, TestPhone, TestService } from "./testing/phones";
 
 const deviceKey = agreementKeyPair().publicKey;
 
@@ -16,13 +17,17 @@ let ana: TestPhone;
 let ben: TestPhone;
 let eve: TestPhone;
 let chat: string;
+let sent: SentMessage;
 
 beforeEach(() => {
   vi.useFakeTimers();
   service = new TestService();
   [ana, ben, eve] = [new TestPhone(service), new TestPhone(service), new TestPhone(service)];
   chat = service.newChat(ana, ben, eve);
-  return () => vi.useRealTimers();
+  return () => {
+    vi.useRealTimers();
+    vi.unstubAllGlobals();
+  };
 });
 
 const devicesWithShare = () =>
@@ -101,16 +106,37 @@ test("a key that nothing can be sealed to doesn't silence the chat", async () =>
 });
 
 test.each([
-  ["another message", () => ({ id: uuidv7() })],
-  ["another chat", () => ({ conversationId: service.newChat(ana, ben, eve) })],
-  ["another kind", () => ({ kind: "poll" as const })],
-  ["another sender", () => ({ senderId: eve.userId })],
-])("an envelope moved to %s stays closed", async (_, change) => {
-  const message = await ana.send(chat);
+  ["in another message", () => ({ id: uuidv7() })],
+  ["in another chat", () => ({ conversationId: service.newChat(ana, ben, eve) })],
+  ["of another kind", () => ({ kind: "poll" as const })],
+  ["of another sender", () => ({ senderId: eve.userId })],
+  ["that was damaged", () => ({ content: { ...sent.content, c: "AAAA" } })],
+])("an envelope %s stays closed, and opens afterwards as it was sent", async (_, change) => {
+  sent = await ana.send(chat);
   await ben.sync();
-  expect(ben.receive({ ...message, ...change() })).toBeNull();
-  if (!("id" in change())) return;
-  expect(ben.receive(message)).toEqual({ type: "text", text: "hello" });
+  const isClosed = (message: SentMessage) => ben.core.openContent(ben.db, message).undecryptable;
+  expect(isClosed({ ...sent, ...change() })).toBe(true);
+  expect(isClosed(sent)).toBe(false);
+});
+
+test.each([
+  [0, 2 ** 53 - 1],
+  [2 ** 53 - 1, 2 ** 53 + 2],
+  [0, 1e300],
+  [5, 4.5],
+])("opening ends whatever a member signs: a key from %d, a message at %d", async (start, iteration) => {
+  const { userId, deviceId, identity } = eve.session!;
+  const key = { ...newSenderKey(), iteration: start };
+  const sender = { conversationId: chat, userId, deviceId, identity };
+  const share = sealShare(key, sender, { deviceId: ben.deviceId, publicKey: ben.session!.device.publicKey });
+  service.shares.set(ben.deviceId, [{ ...share, id: uuidv7() }]);
+  await ben.sync();
+
+  const origin = { conversationId: chat, messageId: uuidv7(), kind: "text", senderDeviceId: deviceId };
+  const { envelope } = encryptMessage({ ...key, iteration }, origin, utf8("{}"));
+  const message = { ...origin, id: origin.messageId, senderId: userId, content: { ...envelope } };
+  vi.stubGlobal("open", () => ben.core.openContent(ben.db, message).undecryptable);
+  expect(runInThisContext("open()", { timeout: 2000 })).toBe(true);
 });
 
 test("a reaction moved to another message stays closed, and nobody takes back another's", async () => {

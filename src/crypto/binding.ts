@@ -19,6 +19,8 @@ export interface E2eeBinding {
   /** Resolves with the service's "ok", or with nothing where no socket is behind it. */
   request(frame: ClientFrame): Promise<Extract<ServerFrame, { type: "ok" }> | undefined>;
   log(message: string, detail?: unknown): void;
+  /** The account was set up anew elsewhere, and this phone's keys serve for nothing any more. May come often. */
+  onStaleKeys?(): void;
   stickers?: StickerBackup;
 }
 
@@ -45,6 +47,8 @@ export class E2eePhone {
   constructor(
     readonly session: () => E2eeSession | null,
     readonly keys: KeyService,
+    /** Whether the account is known to have no keys, on this phone or elsewhere. */
+    readonly isKeyless: () => boolean,
   ) {}
 
   /** Null without a database or without keys. */

@@ -1,10 +1,15 @@
 import { eq } from "drizzle-orm";
 import { beforeEach, expect, test, vi } from "vitest";
 import { messageEdits, messages, reactions } from "../db/schema/chats";
+import { outbox } from "../db/schema/queues";
 import { ApiError } from "../foundation/api";
+import { api } from "../foundation/endpoints";
 import { TransportError } from "../foundation/transportError";
 import { uuidv7 } from "../model/ids";
+import { TestTransport, testEngine } from "../sync/testing/testEngine";
+import { createE2ee } from "./core";
 import { pinIdentity } from "./identityPins";
+import { removalOf } from "./sealedReactions";
 import { isEnvelope } from "./senderKeys";
 import { TestPhone, TestService } from "./testing/phones";
 
@@ -20,7 +25,11 @@ beforeEach(() => {
   service = new TestService();
   [ana, ben] = [new TestPhone(service), new TestPhone(service)];
   chat = service.newChat(ana, ben);
-  return () => vi.useRealTimers();
+  return () => {
+    vi.useRealTimers();
+    vi.unstubAllGlobals();
+    vi.restoreAllMocks();
+  };
 });
 
 function failOnce(name: string, error: Error) {
@@ -46,7 +55,7 @@ test("a sealed chat gets nothing in the clear, whatever the phone or the chat la
   const sealed = await ana.send(chat);
   const own = { ...sealed, content: HELLO };
   ana.receive(own);
-  service.chats.get(chat)!.push(service.newAccount()); // somebody without keys
+  service.addPerson(chat, service.newAccount()); // somebody without keys
   ana.core.forgetPlan(chat);
   expect(isEnvelope((await ana.send(chat)).content)).toBe(true);
 
@@ -68,9 +77,31 @@ test("a sealed chat gets nothing in the clear, whatever the phone or the chat la
   await refusesAll();
 });
 
+test("without keys here, an account that has some elsewhere sends nothing in the clear", async () => {
+  const { session } = ana;
+  ana.session = null;
+  await expect(ana.send(chat)).rejects.toThrow("Set up encryption to send here");
+  await expect(ana.core.sealsMedia(chat)).rejects.toThrow("Set up encryption to send here");
+  ana.session = session;
+  expect(isEnvelope((await ana.send(chat)).content)).toBe(true);
+
+  service.accounts.get(ben.userId)!.identityKey = null;
+  ben.session = null;
+  const other = service.newChat(ana, ben);
+  expect((await ben.send(other)).content).toEqual(HELLO);
+});
+
+test("keys that were replaced elsewhere are reported, and seal nothing any more", async () => {
+  const onStaleKeys = vi.fn();
+  ana.binding.onStaleKeys = onStaleKeys;
+  service.accounts.get(ana.userId)!.identityKey = service.accounts.get(ben.userId)!.identityKey;
+  await expect(ana.send(chat)).rejects.toMatchObject({ code: "stale-keys" });
+  expect(onStaleKeys).toHaveBeenCalledOnce();
+});
+
 test("a chat that was never sealed stays in the clear until everybody has keys", async () => {
   const carla = service.newAccount();
-  service.chats.get(chat)!.push(carla);
+  service.addPerson(chat, carla);
   expect((await ana.send(chat)).content).toEqual(HELLO);
   expect(await ana.core.sealsMedia(chat)).toBe(false);
 });
@@ -84,7 +115,7 @@ test("the key to a view-once file never goes out in the clear", async () => {
       clientTs: "2026-01-01T00:00:00.000Z",
     });
   expect(await ana.core.sealsMedia(chat)).toBe(true);
-  service.chats.get(chat)!.push(service.newAccount()); // somebody without keys
+  service.addPerson(chat, service.newAccount()); // somebody without keys
   ana.core.forgetPlan(chat);
   await expect(send()).rejects.toThrow(TransportError);
 });
@@ -92,7 +123,7 @@ test("the key to a view-once file never goes out in the clear", async () => {
 test("who leaves can't read on, and who comes can't read back", async () => {
   const carla = new TestPhone(service);
   const before = await ana.send(chat);
-  service.chats.set(chat, [ana.userId, carla.userId]);
+  service.setPeople(chat, [ana.userId, carla.userId]);
   ana.core.forgetPlan(chat);
   const after = await ana.send(chat);
   await Promise.all([ben.sync(), carla.sync()]);
@@ -100,7 +131,7 @@ test("who leaves can't read on, and who comes can't read back", async () => {
   expect([carla.receive(before), carla.receive(after)]).toEqual([null, HELLO]);
 
   // Ben comes back: the key in use opens from here on, and asking for the rest gives no more.
-  service.chats.get(chat)!.push(ben.userId);
+  service.addPerson(chat, ben.userId);
   ana.core.forgetPlan(chat);
   const again = await ana.send(chat);
   await ben.sync();
@@ -192,6 +223,40 @@ test("a key that nobody sends is asked for again after ten minutes", async () =>
   expect(asked()).toBe(2);
 });
 
+test("the next account doesn't ask for what the last one missed", async () => {
+  const message = await ana.send(chat);
+  service.shares.clear();
+  ben.receive(message);
+  ben.core.bindE2ee(null);
+  ben.core.bindE2ee(ben.binding);
+  await vi.advanceTimersByTimeAsync(1500);
+  await ben.core.askForKeys();
+  expect(service.frames.filter((frame) => frame.type === "keys.request")).toEqual([]);
+});
+
+test("a keys request that gets no answer holds up the other chats for twenty seconds, not for good", async () => {
+  const silent = service.newChat(ana, ben);
+  const keys = await service.keysFor(ana.userId).conversation(chat);
+  vi.spyOn(AbortSignal, "timeout").mockImplementation((ms) => {
+    const controller = new AbortController();
+    setTimeout(() => controller.abort(), ms);
+    return controller.signal;
+  });
+  vi.stubGlobal("fetch", (address: string, { signal }: RequestInit) => {
+    if (!address.includes(silent)) return Promise.resolve(Response.json(keys));
+    return new Promise((_, reject) => signal?.addEventListener("abort", reject));
+  });
+  const core = createE2ee({ session: () => ana.session, keys: api.keys });
+  core.bindE2ee(ana.binding);
+  const transport = new TestTransport("open");
+  const { engine } = testEngine({ db: ana.db, meId: ana.userId, transport, seal: core.sealFrame });
+  for (const conversationId of [silent, chat]) {
+    engine.sendMessage({ conversationId, kind: "text", content: HELLO });
+  }
+  await vi.advanceTimersByTimeAsync(20_000);
+  expect(transport.requests).toMatchObject([{ type: "message.send", conversationId: chat }]);
+});
+
 test("one refused key request doesn't keep back the others", async () => {
   const left = service.newChat(ana, ben);
   const [lost, message] = [await ana.send(left), await ana.send(chat)];
@@ -238,6 +303,31 @@ test("a sealed reaction shows, is replaced under its id, and goes", async () => 
   const unset = await ana.core.sealFrame({ ...set, type: "reaction.unset" });
   expect(unset).toMatchObject({ type: "reaction.sealed.unset", reactionIds: [first?.reactionId] });
 });
+
+test.each(["after", "before"])(
+  "a reaction taken back %s it was sealed is never named, though its message is gone by then",
+  async (when) => {
+    const message = await ana.send(chat);
+    ana.receive({ ...message, content: HELLO });
+    const reaction = { messageId: message.id, emoji: "👍" };
+    const takeBack = () => {
+      const payload = removalOf(ana.db, message.id, ana.userId, "👍");
+      ana.db
+        .insert(outbox)
+        .values({ id: uuidv7(), conversationId: chat, op: "reaction.unset", payload, createdAt: 1 })
+        .run();
+    };
+    if (when === "before") takeBack();
+    const set = await ana.core.sealFrame({ type: "reaction.set", ...reaction });
+    if (when === "after") takeBack();
+
+    ana.db.update(messages).set({ deletedAt: 1 }).run();
+    const queued = ana.db.select().from(outbox).get()!;
+    const removal = await ana.core.sealFrame({ type: "reaction.unset", ...reaction, ...queued.payload });
+    const reactionIds = [set.type === "reaction.sealed.set" && set.reactionId];
+    expect(removal).toEqual({ type: "reaction.sealed.unset", messageId: message.id, reactionIds });
+  },
+);
 
 test("in a sealed chat the service can't ask for reactions in the clear", async () => {
   service.sealsReactions = false;

@@ -1,7 +1,7 @@
 import { api } from "../foundation/endpoints";
 import { type E2eeBinding, E2eePhone, type KeyService } from "./binding";
 import { DevicePlans } from "./devicePlans";
-import { useE2eeStore } from "./e2eeStore";
+import { isAccountKeyless, useE2eeStore } from "./e2eeStore";
 import { KeyBackup } from "./keyBackup";
 import { KeyExchange } from "./keyExchange";
 import { KeyRequests } from "./keyRequests";
@@ -13,6 +13,7 @@ import { type E2eeSession, e2eeSession } from "./session";
 export interface E2eePhoneOptions {
   session: () => E2eeSession | null;
   keys: KeyService;
+  isKeyless?: () => boolean;
   /** Told who in a chat still has no keys. */
   onWaiting?: (conversationId: string, userIds: string[]) => void;
 }
@@ -20,8 +21,13 @@ export interface E2eePhoneOptions {
 export type E2ee = ReturnType<typeof createE2ee>;
 
 /** The encryption core of one phone. The app has one; tests have one for each phone they play. */
-export function createE2ee({ session, keys, onWaiting = () => {} }: E2eePhoneOptions) {
-  const phone = new E2eePhone(session, keys);
+export function createE2ee({
+  session,
+  keys,
+  isKeyless = () => false,
+  onWaiting = () => {},
+}: E2eePhoneOptions) {
+  const phone = new E2eePhone(session, keys, isKeyless);
   const plans = new DevicePlans(phone, onWaiting);
   const requests = new KeyRequests(phone, plans);
   const opener = new Opener(phone, (...key) => requests.wantKey(...key));
@@ -36,7 +42,10 @@ export function createE2ee({ session, keys, onWaiting = () => {} }: E2eePhoneOpt
       phone.binding = binding;
       plans.plans.clear();
       opener.forget();
-      if (!binding) exchange.forgetEarlyShares();
+      if (binding) return;
+      // Whoever signs in next must not ask for what was meant for this account.
+      exchange.forgetEarlyShares();
+      requests.forget();
     },
     e2eeBound: () => phone.binding !== null,
 
@@ -93,4 +102,9 @@ export const {
   uploadBackup,
   holdBackups,
   restoreFromBackup,
-} = createE2ee({ session: e2eeSession, keys: api.keys, onWaiting: useE2eeStore.getState().setWaiting });
+} = createE2ee({
+  session: e2eeSession,
+  keys: api.keys,
+  isKeyless: isAccountKeyless,
+  onWaiting: useE2eeStore.getState().setWaiting,
+});

@@ -2,45 +2,45 @@ import { eq } from "drizzle-orm";
 import type { AppDatabase } from "../db/handle";
 import { conversations } from "../db/schema/chats";
 import { msg } from "../foundation/i18n";
-import type { ConversationKeysResponse, MemberKeysView } from "../model/keys";
+import type { ConversationKeysResponse } from "../model/keys";
 import type { E2eeJob, E2eePhone } from "./binding";
 import { E2eeError } from "./e2eeError";
-import { verifiedChange } from "./identity";
-import { type DeviceKey, isCertifiedDevice } from "./keyShares";
-import { fromB64, toB64 } from "./primitives";
+import { identityOf, verifiedKeyOf } from "./identity";
+import { lastReplacement, type MemberDevice, peopleIn, rightsOf } from "./keyRights";
+import { toB64 } from "./primitives";
+import { isSealed } from "./sealedChats";
 
 /** For whom a chat's messages are sealed. */
 export interface DevicePlan {
   encrypt: boolean;
   /** Everybody in the chat, this user included. */
   members: string[];
-  /** The devices that may have keys: each is certified by its owner. */
-  devices: PlannedDevice[];
+  /** The devices that may have keys. */
+  devices: MemberDevice[];
   /** Members without keys. */
   waitingFor: string[];
-  /** Members whose verified identity key has changed: nothing is sealed for them until the person here agrees. */
+  /** Members whose verified identity key has changed or is gone: they get nothing until the person here agrees. */
   held: string[];
+  /** Named by the service alone. They get nothing until this phone shows them in the chat. */
+  unlisted: string[];
+  /** Sender keys from before are not for all of the members. */
+  keysSince: number;
   /** When it was made. */
   at: number;
+  /** What this phone knew then. */
+  basis: string;
   /** The service's answer, once it was asked. */
   sealsReactions?: boolean;
-}
-
-export interface PlannedDevice extends DeviceKey {
-  userId: string;
 }
 
 /** A burst of messages costs one request for keys. */
 const PLAN_FRESH_MS = 30_000;
 const MAX_FETCHES = 3;
-const MAX_CERTIFIED = 5000;
 
 export class DevicePlans {
   readonly plans = new Map<string, DevicePlan>();
   /** Grows whenever a plan becomes wrong, also one whose keys are still on their way. */
   private readonly generations = new Map<string, number>();
-  /** Certificates whose signature was already checked. */
-  private readonly certified = new Set<string>();
 
   constructor(
     private readonly phone: E2eePhone,
@@ -49,7 +49,7 @@ export class DevicePlans {
 
   async planFor(job: E2eeJob, conversationId: string): Promise<DevicePlan> {
     const known = this.plans.get(conversationId);
-    if (known && isFresh(job.db, known)) return known;
+    if (known && isFresh(job, conversationId, known)) return known;
 
     let plan: DevicePlan;
     let generation: number;
@@ -58,6 +58,7 @@ export class DevicePlans {
       generation = this.generationOf(conversationId);
       const keys = await this.phone.keys.conversation(conversationId);
       job.assertCurrent();
+      this.checkOwnKeys(job, keys);
       plan = job.db.transaction(() => this.planFrom(job, conversationId, keys)); // pins many keys at once
       fetches++;
     } while (generation !== this.generationOf(conversationId) && fetches < MAX_FETCHES);
@@ -107,68 +108,52 @@ export class DevicePlans {
     return this.generations.get(conversationId) ?? 0;
   }
 
+  private checkOwnKeys({ binding, session }: E2eeJob, { members }: ConversationKeysResponse) {
+    const own = toB64(session.identity.publicKey);
+    if (members.every(({ userId, identityKey }) => userId !== session.userId || identityKey === own)) return;
+    binding.onStaleKeys?.();
+    throw new E2eeError("stale-keys", msg("This account has new keys; enter the recovery phrase"));
+  }
+
   private planFrom(job: E2eeJob, conversationId: string, keys: ConversationKeysResponse): DevicePlan {
     const { db, session } = job;
-    const devices: PlannedDevice[] = [];
+    const people = new Set(peopleIn(db, conversationId, session.userId));
+    const listed = new Map(keys.members.map((member) => [member.userId, member]));
+    const members = [...listed.values()].filter(({ userId }) => people.has(userId));
+    const memberIds = members.map(({ userId }) => userId);
+
+    const devices: MemberDevice[] = [];
     const waitingFor: string[] = [];
     const held: string[] = [];
-    for (const member of keys.members) {
-      const isSelf = member.userId === session.userId;
-      if (isSelf && member.identityKey !== toB64(session.identity.publicKey)) {
-        throw new E2eeError("stale-keys", msg("This account has new keys; enter the recovery phrase"));
-      }
-      if (member.identityKey !== null && !isSelf) {
-        job.pin(member.userId, member.identityKey);
-        if (verifiedChange(db, member.userId)) {
-          held.push(member.userId);
-          continue;
-        }
-      }
-      const memberDevices = this.certifiedDevicesOf(member);
-      devices.push(...memberDevices);
-      if (!isSelf && memberDevices.length === 0) waitingFor.push(member.userId);
+    for (const member of members) {
+      const rights = rightsOf(job, member);
+      devices.push(...rights.devices);
+      if (rights.standing === "waiting") waitingFor.push(member.userId);
+      if (rights.standing === "held") held.push(member.userId);
     }
+    // Whose identity key was seen once can read again some day, whatever the service says now.
+    const canAllHaveKeys = waitingFor.every((userId) => identityOf(db, userId) !== null);
     return {
-      encrypt: waitingFor.length === 0 || encryptedSince(db, conversationId) !== null,
-      members: keys.members.map((member) => member.userId),
+      encrypt: canAllHaveKeys || isSealed(db, conversationId),
+      members: memberIds,
       devices,
       waitingFor,
       held,
+      unlisted: [...listed.keys()].filter((userId) => !people.has(userId)),
+      keysSince: lastReplacement(db, memberIds),
       at: Date.now(),
+      basis: basisOf(job, conversationId, held),
     };
   }
-
-  /** The service could add devices of its own; those lack their owner's signature. */
-  private certifiedDevicesOf({ userId, identityKey, devices }: MemberKeysView): PlannedDevice[] {
-    if (identityKey === null) return [];
-    return devices.flatMap(({ deviceId, publicKey, signature }) => {
-      try {
-        const device = { userId, deviceId, publicKey: fromB64(publicKey) };
-        const certificate = [identityKey, userId, deviceId, publicKey, signature].join("|");
-        if (!this.certified.has(certificate)) {
-          const identity = fromB64(identityKey);
-          if (!isCertifiedDevice(identity, userId, deviceId, device.publicKey, signature)) return [];
-          if (this.certified.size >= MAX_CERTIFIED) this.certified.clear();
-          this.certified.add(certificate);
-        }
-        return [device];
-      } catch {
-        return []; // One member's malformed key must not silence the whole chat.
-      }
-    });
-  }
 }
 
-export function encryptedSince(db: AppDatabase, conversationId: string): number | null {
-  const chat = db
-    .select({ since: conversations.e2eeSince })
-    .from(conversations)
-    .where(eq(conversations.id, conversationId))
-    .get();
-  return chat?.since ?? null;
+function isFresh(job: E2eeJob, conversationId: string, { at, basis, held }: DevicePlan): boolean {
+  const age = Date.now() - at;
+  return age >= 0 && age < PLAN_FRESH_MS && basis === basisOf(job, conversationId, held);
 }
 
-function isFresh(db: AppDatabase, plan: DevicePlan): boolean {
-  const age = Date.now() - plan.at;
-  return age >= 0 && age < PLAN_FRESH_MS && plan.held.every((userId) => verifiedChange(db, userId));
+/** What a plan rests on besides the service's answer: once it changes, the plan is wrong. */
+function basisOf({ db, session }: E2eeJob, conversationId: string, held: string[]): string {
+  const comparedKeys = held.map((userId) => verifiedKeyOf(db, userId));
+  return [...peopleIn(db, conversationId, session.userId), ...comparedKeys].join();
 }

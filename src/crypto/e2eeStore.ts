@@ -23,3 +23,8 @@ export const useE2eeStore = create<E2eeState>()((set) => ({
     }),
   reset: () => set({ status: "idle", waiting: {} }),
 }));
+
+/** The service was asked and knows of no keys. Before that nobody knows, and nothing may leave in the clear. */
+export function isAccountKeyless(): boolean {
+  return useE2eeStore.getState().status === "setup";
+}

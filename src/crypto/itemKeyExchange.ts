@@ -2,47 +2,40 @@ import type { AppDatabase } from "../db/handle";
 import { api } from "../foundation/endpoints";
 import type { ItemKeyShare } from "../model/itemKeys";
 import type { MemberKeysView } from "../model/keys";
-import { identityOf, verifiedChange } from "./identity";
+import { identityOf } from "./identity";
 import { pinIdentity } from "./identityPins";
-import { type ItemScope, openItemKey, type ReceivedItemKey, type UserDevice } from "./itemKeys";
-import { isCertifiedDevice } from "./keyShares";
-import { fromB64, toB64 } from "./primitives";
+import { type ItemScope, openItemKey, type ReceivedItemKey, sealItemKey } from "./itemKeys";
+import { type MemberDevice, rightsOf, wasReplacedSince } from "./keyRights";
+import { fromB64 } from "./primitives";
 import { type E2eeSession, e2eeSession } from "./session";
 
-/** The devices that may get an item's key: all that the members' own identity keys vouch for, but this one. */
+/** The devices that may get an item's key, without this one. Without a time, the item is only being made. */
 export function devicesToSeal(
   db: AppDatabase,
   session: E2eeSession,
   members: MemberKeysView[],
-): UserDevice[] {
+  madeAt = Number.POSITIVE_INFINITY,
+): MemberDevice[] {
+  const pin = (userId: string, identityKey: string) => pinIdentity(db, userId, identityKey);
   return members
-    .filter((member) => mayReceive(db, session, member))
-    .flatMap(certifiedDevices)
-    .filter((device) => device.deviceId !== session.deviceId);
+    .flatMap((member) => rightsOf({ db, session, pin }, member).devices)
+    .filter(({ deviceId, userId }) => deviceId !== session.deviceId && !wasReplacedSince(db, userId, madeAt));
 }
 
-function mayReceive(db: AppDatabase, session: E2eeSession, { userId, identityKey }: MemberKeysView) {
-  if (!identityKey) return false;
-  // Another key of one's own means that the account was set up anew elsewhere.
-  if (userId === session.userId) return identityKey === toB64(session.identity.publicKey);
-  pinIdentity(db, userId, identityKey);
-  return !verifiedChange(db, userId);
-}
-
-function certifiedDevices({ userId, identityKey, devices }: MemberKeysView): UserDevice[] {
-  const certified: UserDevice[] = [];
-  try {
-    const identity = fromB64(identityKey ?? "");
-    for (const { deviceId, publicKey: text, signature } of devices) {
-      const publicKey = fromB64(text);
-      if (isCertifiedDevice(identity, userId, deviceId, publicKey, signature)) {
-        certified.push({ userId, deviceId, publicKey });
-      }
+/** One for each device, but for those whose published key nothing can be sealed to. */
+export function sharesFor(
+  scope: ItemScope,
+  key: ReceivedItemKey,
+  session: E2eeSession,
+  devices: MemberDevice[],
+): ItemKeyShare[] {
+  return devices.flatMap((device) => {
+    try {
+      return [sealItemKey(scope, key, session, device)];
+    } catch {
+      return []; // One contact's useless key must not keep the item from all others.
     }
-  } catch {
-    // A malformed key: nothing after it in this member's list can be trusted to be whole.
-  }
-  return certified;
+  });
 }
 
 /** Checks the share against the keys known for its maker, first the pinned one, then the service's. */

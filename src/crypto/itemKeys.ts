@@ -1,5 +1,6 @@
 import type { ItemKeyShare, SealedItem } from "../model/itemKeys";
 import { type LocationUpdate, LocationUpdateSchema } from "../model/location";
+import type { DeviceKey } from "./keyShares";
 import {
   concat,
   context,
@@ -38,12 +39,6 @@ export interface ItemScope {
   id: string;
   /** Whose moment or position it is. */
   userId: string;
-}
-
-export interface UserDevice {
-  userId: string;
-  deviceId: string;
-  publicKey: Uint8Array;
 }
 
 const KEY_ID_BYTES = 12;
@@ -90,7 +85,7 @@ export function sealItemKey(
   scope: ItemScope,
   key: ReceivedItemKey,
   sharer: { deviceId: string; identity: KeyPair },
-  device: UserDevice,
+  device: DeviceKey,
 ): ItemKeyShare {
   const route = { sk: key.keyId, sd: sharer.deviceId, to: device.deviceId };
   const inner = utf8(JSON.stringify({ k: toB64(key.key), sp: toB64(key.signingPublic) }));

@@ -6,9 +6,9 @@ import { KeyRequest, type PendingKeyRequest } from "../model/keys";
 import { LIMITS } from "../model/limits";
 import type { E2eeBinding, E2eeJob, E2eePhone } from "./binding";
 import type { DevicePlan, DevicePlans } from "./devicePlans";
+import { firstIterationFor } from "./keyRights";
 import { keyWhere } from "./opening";
-import { markShared, ownKeyAt, ownKeyOf, type SenderKeyRow, shareFor } from "./ownKeys";
-import type { OwnSenderKey } from "./senderKeys";
+import { markShared, type SenderKeyRow, shareFor } from "./ownKeys";
 
 /** Missing keys are noted one by one while messages are opened, and asked for together. */
 const ASK_DELAY_MS = 1500;
@@ -49,6 +49,13 @@ export class KeyRequests {
       this.asking = null;
     });
     return this.asking;
+  }
+
+  forget() {
+    this.wanted.clear();
+    this.asked.clear();
+    if (this.timer) clearTimeout(this.timer);
+    this.timer = null;
   }
 
   async answerKeyRequests(requests: PendingKeyRequest[]) {
@@ -94,6 +101,7 @@ export class KeyRequests {
         return;
       }
     }
+    if (binding !== this.phone.binding) return;
     for (const request of requests) {
       const name = nameOf(request);
       this.wanted.delete(name);
@@ -114,13 +122,13 @@ export class KeyRequests {
   /** False when the request must stay with the service, to be answered later. */
   private async answer(job: E2eeJob, plan: DevicePlan, request: PendingKeyRequest): Promise<boolean> {
     const { conversationId, keyId, fromUserId, fromDeviceId } = request;
-    if (plan.held.includes(fromUserId)) return false;
+    if (plan.held.includes(fromUserId) || plan.unlisted.includes(fromUserId)) return false;
     const device = plan.devices.find(
       ({ userId, deviceId }) => userId === fromUserId && deviceId === fromDeviceId,
     );
     const key = ownKey(job, conversationId, keyId);
-    const position = key && positionFor(key, request);
-    const share = device && position && shareFor(job, conversationId, position, device);
+    const first = key ? firstIterationFor(job.db, key, fromUserId, request.fromIteration) : null;
+    const share = device && key && first !== null && shareFor(job, key, first, device);
     if (!share) return true;
     try {
       await job.binding.request({ type: "keys.share", shares: [share] });
@@ -131,19 +139,6 @@ export class KeyRequests {
       return false;
     }
   }
-}
-
-/**
- * Who was in the chat when the key began may read all that it sealed. Later members get it from where they ask,
- * which the service says for them, or from now on while it is in use.
- */
-function positionFor(key: SenderKeyRow, request: PendingKeyRequest): OwnSenderKey | null {
-  if (key.members?.includes(request.fromUserId)) return ownKeyOf(key, "base");
-  const from = request.fromIteration;
-  const isOnChain =
-    from !== undefined && from >= key.baseIteration && from <= (key.nextIteration ?? key.baseIteration);
-  if (isOnChain) return ownKeyAt(key, from);
-  return key.retiredAt === null ? ownKeyOf(key, "next") : null;
 }
 
 function ownKey({ db, session }: E2eeJob, conversationId: string, keyId: string): SenderKeyRow | undefined {

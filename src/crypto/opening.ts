@@ -2,14 +2,15 @@ import { and, desc, eq } from "drizzle-orm";
 import type { AppDatabase } from "../db/handle";
 import { messageEdits, messages } from "../db/schema/chats";
 import { sealedReactions, senderKeys } from "../db/schema/encryption";
-import { ftsIndex, searchableText } from "../db/search";
+import { ftsUpdate, searchableText } from "../db/search";
 import { type OpaqueContent, PollContent } from "../model/content";
 import { isJsonObject } from "../model/json";
 import { LIMITS } from "../model/limits";
 import { pollAfterEdit } from "../model/pollRules";
 import { keepableContent } from "../model/receivedContent";
 import { type E2eePhone, errorText } from "./binding";
-import { fromB64, fromJson } from "./primitives";
+import { fromB64, fromJson, sha256, toB64, utf8 } from "./primitives";
+import { isSealed } from "./sealedChats";
 import {
   reactionContext,
   type SealedReactionRow,
@@ -50,8 +51,8 @@ const MAX_REFUSED = 1000;
 export class Opener {
   /** How far each chain was walked, so that messages in order cost one step each. */
   private readonly positions = new Map<string, ChainPosition>();
-  /** Envelopes that their key did not open. They wait among those whose key is missing; each is tried once. */
-  private readonly refused = new Set<string>();
+  /** Attempts that failed, by message. What comes again just as it was needn't be tried again. */
+  private readonly refused = new Map<string, string>();
 
   constructor(
     private readonly phone: E2eePhone,
@@ -74,9 +75,12 @@ export class Opener {
       : { content, encrypted: true, undecryptable: true };
   }
 
-  /** For contents that only this account can have sealed. Null when they can't be opened here. */
+  /**
+   * For contents that only this account can have written. Null when they can't be opened here, or when the service
+   * could have written them: a chat that is sealed gets nothing in the clear from this account.
+   */
   openOwn(db: AppDatabase, message: Omit<ReceivedContent, "senderId">): OpaqueContent | null {
-    if (!isEnvelope(message.content)) return message.content;
+    if (!isEnvelope(message.content)) return isSealed(db, message.conversationId) ? null : message.content;
     const session = this.phone.session();
     if (!session) return null;
     const { content, undecryptable } = this.openContent(db, { ...message, senderId: session.userId });
@@ -138,7 +142,7 @@ export class Opener {
 
     const text = searchableText(message.kind, content);
     if (text !== null && message.deletedAt === null && !message.hiddenLocally) {
-      ftsIndex(db, message.id, message.conversationId, text);
+      ftsUpdate(db, new Map([[message.id, text]]));
     }
     return true;
   }
@@ -173,13 +177,13 @@ export class Opener {
       this.onMissingKey(origin.conversationId, envelope.dv, envelope.sk);
       return undefined;
     }
-    const attempt = [origin.id, envelope.sg, key.signingPublic].join("|");
-    if (this.refused.has(attempt)) return undefined;
+    const refused = this.refused.get(origin.id);
+    if (refused !== undefined && refused === attemptName(key, envelope, origin)) return undefined;
     try {
       return fromJson(this.decrypt(key, envelope, origin));
     } catch (error) {
       if (this.refused.size >= MAX_REFUSED) this.refused.clear();
-      this.refused.add(attempt);
+      this.refused.set(origin.id, attemptName(key, envelope, origin));
       this.phone.log("could not open a message", { id: origin.id, error: errorText(error) });
       return undefined;
     }
@@ -206,6 +210,15 @@ export class Opener {
     this.positions.set(chain, { iteration: envelope.it, chainKey: chainKeyAt(start, envelope.it) });
     return plaintext;
   }
+}
+
+/** All that decides whether an envelope opens. Hashed, since it may be long. */
+function attemptName(key: typeof senderKeys.$inferSelect, envelope: Envelope, origin: Origin): string {
+  const { conversationId, kind } = origin;
+  const { baseIteration, baseChainKey, signingPublic } = key;
+  const { it, n, c, sg } = envelope;
+  const all = [conversationId, kind, baseIteration, baseChainKey, signingPublic, it, n, c, sg];
+  return toB64(sha256(utf8(JSON.stringify(all))));
 }
 
 /** Picks one row of the sender keys. */

@@ -5,6 +5,7 @@ import type { SealedShare } from "../model/keys";
 import { LIMITS } from "../model/limits";
 import type { E2eeJob, E2eePhone } from "./binding";
 import type { DevicePlan, DevicePlans } from "./devicePlans";
+import { firstIterationFor } from "./keyRights";
 import { type DeviceKey, sealShare } from "./keyShares";
 import { keyWhere } from "./opening";
 import { fromB64, toB64 } from "./primitives";
@@ -66,15 +67,11 @@ export class OwnKeys {
     const targets = plan.devices.filter(
       ({ deviceId }) => deviceId !== session.deviceId && !shared.has(deviceId),
     );
-    // Those who were in the chat when the key began may read all that it seals; later ones start here.
-    const base = ownKeyOf(key, "base");
-    const next = ownKeyOf(key, "next");
-
     for (let start = 0; start < targets.length; start += SHARES_PER_FRAME) {
       const devices = targets.slice(start, start + SHARES_PER_FRAME);
       const shares = devices.flatMap((device) => {
-        const position = key.members?.includes(device.userId) ? base : next;
-        return shareFor(job, key.conversationId, position, device) ?? [];
+        const first = firstIterationFor(db, key, device.userId);
+        return first === null ? [] : (shareFor(job, key, first, device) ?? []);
       });
       if (shares.length > 0) await job.binding.request({ type: "keys.share", shares });
       job.assertCurrent();
@@ -90,13 +87,14 @@ export class OwnKeys {
 /** Null for a device whose published key nothing can be sealed to; it must not keep the others from theirs. */
 export function shareFor(
   { session }: E2eeJob,
-  conversationId: string,
-  key: OwnSenderKey,
+  key: SenderKeyRow,
+  firstIteration: number,
   device: DeviceKey,
 ): SealedShare | null {
   const { userId, deviceId, identity } = session;
+  const sender = { conversationId: key.conversationId, userId, deviceId, identity };
   try {
-    return sealShare(key, { conversationId, userId, deviceId, identity }, device);
+    return sealShare(ownKeyAt(key, firstIteration), sender, device);
   } catch {
     return null;
   }
@@ -110,23 +108,23 @@ export function markShared(db: AppDatabase, keyId: string, deviceIds: string[]) 
     .run();
 }
 
-/** The key at its first position, or at the one it seals with next. */
-export function ownKeyOf(row: SenderKeyRow, position: "base" | "next"): OwnSenderKey {
-  const isNext = position === "next" && row.nextIteration !== null && row.nextChainKey !== null;
+/** The key at the position it seals with next. */
+export function nextOwnKey(row: SenderKeyRow): OwnSenderKey {
+  return ownKeyAt(row, row.nextIteration ?? row.baseIteration);
+}
+
+function ownKeyAt(row: SenderKeyRow, iteration: number): OwnSenderKey {
+  const isNext = iteration === row.nextIteration && row.nextChainKey !== null;
+  const base = { iteration: row.baseIteration, chainKey: fromB64(row.baseChainKey) };
   return {
     keyId: row.keyId,
-    iteration: isNext ? row.nextIteration! : row.baseIteration,
-    chainKey: fromB64(isNext ? row.nextChainKey! : row.baseChainKey),
+    iteration,
+    chainKey: isNext ? fromB64(row.nextChainKey!) : walkChain(base, iteration),
     signing: {
       secretKey: row.signingSecret === null ? new Uint8Array() : fromB64(row.signingSecret),
       publicKey: fromB64(row.signingPublic),
     },
   };
-}
-
-export function ownKeyAt(row: SenderKeyRow, iteration: number): OwnSenderKey {
-  const base = ownKeyOf(row, "base");
-  return { ...base, iteration, chainKey: walkChain(base, iteration) };
 }
 
 function activeOwnKey(db: AppDatabase, conversationId: string, deviceId: string): SenderKeyRow | undefined {
@@ -152,7 +150,7 @@ function isUsedUp(db: AppDatabase, key: SenderKeyRow, plan: DevicePlan, now: num
   const lostMember = (key.members ?? []).some((userId) => !plan.members.includes(userId));
   const lostDevice = [...sharedWith(db, key.keyId)].some((deviceId) => !devices.has(deviceId));
   const isWorn = (key.nextIteration ?? 0) >= MAX_KEY_ITERATIONS || now - key.createdAt >= MAX_KEY_AGE_MS;
-  return lostMember || lostDevice || isWorn;
+  return lostMember || lostDevice || isWorn || key.createdAt < plan.keysSince;
 }
 
 function createKey(job: E2eeJob, conversationId: string, plan: DevicePlan, now: number): SenderKeyRow {
@@ -172,7 +170,8 @@ function createKey(job: E2eeJob, conversationId: string, plan: DevicePlan, now: 
       members: plan.members,
       nextIteration: iteration,
       nextChainKey: toB64(chainKey),
-      createdAt: now,
+      // Also where the phone's clock was put back since.
+      createdAt: Math.max(now, plan.keysSince),
     })
     .returning()
     .get();

@@ -9,6 +9,7 @@ import type { ShareItemKeysRequest } from "../model/itemKeys";
 import type { MemberKeysView } from "../model/keys";
 import type { MomentView } from "../model/moments";
 import type { ServerFrame } from "../model/serverFrames";
+import { useE2eeStore } from "./e2eeStore";
 import { certifyDevice } from "./keyShares";
 import type { MomentContent } from "./momentContent";
 import { randomBytes, toB64 } from "./primitives";
@@ -53,6 +54,7 @@ beforeEach(() => {
   });
   return () => {
     setSession(null);
+    useE2eeStore.getState().reset();
     vi.unstubAllGlobals();
     vi.useRealTimers();
   };
@@ -114,21 +116,44 @@ test("devices that lack a moment's key get it, at most every ten seconds", async
   expect(contentOn(bensPhone, moment.id)).toEqual(CONTENT);
 });
 
+test("a contact with a useless key keeps no moment from the others", async () => {
+  const carla = newSession();
+  const useless = { ...keysOf(carla), devices: [] as MemberKeysView["devices"] };
+  const publicKey = new Uint8Array(32);
+  const signature = certifyDevice(carla.identity, carla.userId, carla.deviceId, publicKey);
+  useless.devices.push({ deviceId: carla.deviceId, publicKey: toB64(publicKey), signature });
+  const { moment, sealed } = await post(useless);
+  expect(sealed.keys.map(({ to }) => to)).toEqual([ben.deviceId]);
+  answers[`/moments/${moment.id}/keys`] = { members: [useless, keysOf(ben)], have: [] };
+  expect(await shareMomentKey(anasPhone, moment.id)).toBe(1);
+});
+
+test("who sets an account up anew gets no moment from before", async () => {
+  const { moment } = await post();
+  const { userId, deviceId } = ben;
+  vi.useFakeTimers({ now: Date.now() + 1000 });
+  const stranger = sessionFrom(userId, deviceId, randomBytes(32), randomBytes(32), randomBytes(16));
+  answers[`/moments/${moment.id}/keys`] = { members: [keysOf(stranger)], have: [] };
+  expect(await shareMomentKey(anasPhone, moment.id)).toBe(0);
+});
+
 test("without keys, or on a service that knows no sealed moments, nothing is sealed", async () => {
   answers = {};
+  await expect(planMoment(anasPhone, "everyone")).rejects.toThrow("Set up encryption");
+  useE2eeStore.getState().setStatus("setup");
   expect(await planMoment(anasPhone, "everyone")).toEqual({ sealed: false, waitingFor: [] });
   setSession(ana);
   expect(await planMoment(anasPhone, "everyone")).toEqual({ sealed: false, waitingFor: [] });
 });
 
 /** Ana posts for Ben. The record is as Ben gets it. */
-async function post(): Promise<{ moment: MomentView; sealed: NewSealedMoment }> {
+async function post(...others: MemberKeysView[]): Promise<{ moment: MomentView; sealed: NewSealedMoment }> {
   setSession(ana);
   answers = {
     "/moments/audience?audience=close": {
       sealable: true,
       waitingFor: [],
-      members: [keysOf(ana), keysOf(ben)],
+      members: [...others, keysOf(ana), keysOf(ben)],
     },
   };
   const plan = await planMoment(anasPhone, "close");

@@ -4,15 +4,18 @@ import type { AppDatabase } from "../db/handle";
 import { momentSeals } from "../db/schema/encryption";
 import { moments } from "../db/schema/places";
 import { ApiError, apiFetch } from "../foundation/api";
-import { uuidv7 } from "../model/ids";
+import { msg } from "../foundation/i18n";
+import { uuidv7, uuidv7Time } from "../model/ids";
 import type { ItemKeyShare, SealedItem } from "../model/itemKeys";
 import { LIMITS } from "../model/limits";
 import type { MomentAudience, MomentView, SealedMoment } from "../model/moments";
 import type { MomentAudienceResponse, MomentKeysResponse, ServerFrame } from "../model/serverFrames";
 import { errorText } from "./binding";
-import { useE2eeStore } from "./e2eeStore";
-import { devicesToSeal, openKeyShare } from "./itemKeyExchange";
-import { newItemKey, type OwnItemKey, receivedFrom, sealItemKey, type UserDevice } from "./itemKeys";
+import { E2eeError } from "./e2eeError";
+import { isAccountKeyless, useE2eeStore } from "./e2eeStore";
+import { devicesToSeal, openKeyShare, sharesFor } from "./itemKeyExchange";
+import { newItemKey, type OwnItemKey, receivedFrom } from "./itemKeys";
+import type { MemberDevice } from "./keyRights";
 import { MomentContent, momentScope, openMomentContent, sealMomentContent } from "./momentContent";
 import { fromB64, toB64 } from "./primitives";
 import { type E2eeSession, e2eeSession } from "./session";
@@ -47,9 +50,12 @@ let log: NonNullable<ListenerOptions["log"]> = () => {};
 export async function planMoment(
   db: AppDatabase,
   audience: MomentAudience,
-): Promise<{ sealed: true; devices: UserDevice[] } | { sealed: false; waitingFor: string[] }> {
+): Promise<{ sealed: true; devices: MemberDevice[] } | { sealed: false; waitingFor: string[] }> {
   const session = e2eeSession();
-  if (!session) return { sealed: false, waitingFor: [] };
+  if (!session) {
+    if (isAccountKeyless()) return { sealed: false, waitingFor: [] };
+    throw new E2eeError("no-keys", msg("Set up encryption to send here"));
+  }
   const answer = await fetchOrNone<MomentAudienceResponse>(`/moments/audience?audience=${audience}`);
   if (!answer?.sealable) return { sealed: false, waitingFor: answer?.waitingFor ?? [] };
   return { sealed: true, devices: devicesToSeal(db, session, answer.members) };
@@ -57,7 +63,7 @@ export async function planMoment(
 
 export function sealNewMoment(
   session: E2eeSession,
-  devices: UserDevice[],
+  devices: MemberDevice[],
   content: MomentContent,
 ): NewSealedMoment {
   const id = uuidv7();
@@ -67,7 +73,7 @@ export function sealNewMoment(
     id,
     key,
     item: sealMomentContent(key, id, session, content),
-    keys: devices.map((device) => sealItemKey(scope, receivedFrom(key), session, device)),
+    keys: sharesFor(scope, receivedFrom(key), session, devices),
   };
 }
 
@@ -146,19 +152,19 @@ export async function shareMomentKey(db: AppDatabase, momentId: string): Promise
 
   const answer = await fetchOrNone<MomentKeysResponse>(`/moments/${momentId}/keys`);
   if (!answer || e2eeSession() !== session) return 0;
-  const devices = devicesToSeal(db, session, answer.members).filter(
+  const devices = devicesToSeal(db, session, answer.members, uuidv7Time(momentId)).filter(
     (device) => !answer.have.includes(device.deviceId),
   );
   const keyId = seal.item.sk;
   const key = { keyId, key: fromB64(seal.key), signingPublic: fromB64(seal.signingPublic) };
   const scope = momentScope(momentId, session.userId);
+  let shared = 0;
   for (let start = 0; start < devices.length; start += LIMITS.MAX_KEY_SHARES) {
-    const keys = devices
-      .slice(start, start + LIMITS.MAX_KEY_SHARES)
-      .map((device) => sealItemKey(scope, key, session, device));
+    const keys = sharesFor(scope, key, session, devices.slice(start, start + LIMITS.MAX_KEY_SHARES));
     await apiFetch(`/moments/${momentId}/keys`, { method: "POST", body: { keyId, keys } });
+    shared += keys.length;
   }
-  return devices.length;
+  return shared;
 }
 
 export async function shareOwnMomentKeys(db: AppDatabase, now = Date.now()) {

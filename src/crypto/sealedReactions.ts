@@ -1,7 +1,8 @@
-import { and, eq, isNull } from "drizzle-orm";
+import { and, eq, isNull, sql } from "drizzle-orm";
 import type { AppDatabase } from "../db/handle";
 import { reactions } from "../db/schema/chats";
 import { sealedReactions } from "../db/schema/encryption";
+import { outbox } from "../db/schema/queues";
 import type { MessageContext } from "./senderKeys";
 
 // Screens read the plain `reactions` alone. An opened sealed reaction is shown by a row there, and several sealed
@@ -51,6 +52,37 @@ export function sealedIdsOf(db: AppDatabase, messageId: string, userId: string, 
     )
     .all()
     .map((reaction) => reaction.id);
+}
+
+/** What the outbox keeps of a reaction that was taken back. */
+export interface QueuedRemoval {
+  messageId: string;
+  emoji: string;
+  /**
+   * Its sealed ones. Noted at once, for the message or the reaction may be gone when the removal leaves, and without
+   * their ids it would name the emoji in the clear.
+   */
+  reactionIds?: string[];
+}
+
+export function removalOf(
+  db: AppDatabase,
+  messageId: string,
+  userId: string,
+  emoji: string,
+): QueuedRemoval & Record<string, unknown> {
+  const reactionIds = sealedIdsOf(db, messageId, userId, emoji);
+  return { messageId, emoji, ...(reactionIds.length > 0 && { reactionIds }) };
+}
+
+/** For a reaction that was taken back before it was sealed: its removal waits behind it. */
+export function noteForRemoval(db: AppDatabase, messageId: string, emoji: string, reactionId: string) {
+  const { op, payload } = outbox;
+  const isIts = sql`${payload} ->> '$.messageId' = ${messageId} and ${payload} ->> '$.emoji' = ${emoji}`;
+  db.update(outbox)
+    .set({ payload: sql`json_set(${payload}, '$.reactionIds', json_array(${reactionId}))` })
+    .where(and(eq(op, "reaction.unset"), isIts))
+    .run();
 }
 
 /** The service says that `userId` took a reaction back; it counts only for that user's own. */

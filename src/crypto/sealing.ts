@@ -10,12 +10,13 @@ import type { OpaqueContent } from "../model/content";
 import { mentionedUserIds } from "../model/contentRules";
 import { uuidv7 } from "../model/ids";
 import type { E2eeJob, E2eePhone } from "./binding";
-import { type DevicePlan, type DevicePlans, encryptedSince } from "./devicePlans";
+import type { DevicePlan, DevicePlans } from "./devicePlans";
 import { E2eeError } from "./e2eeError";
 import { keyWhere } from "./opening";
-import { type OwnKeys, ownKeyOf, type SenderKeyRow } from "./ownKeys";
+import { nextOwnKey, type OwnKeys, type SenderKeyRow } from "./ownKeys";
 import { toB64, utf8 } from "./primitives";
-import { reactionContext, sealedIdsOf } from "./sealedReactions";
+import { isSealed } from "./sealedChats";
+import { noteForRemoval, type QueuedRemoval, reactionContext, sealedIdsOf } from "./sealedReactions";
 import { type Envelope, encryptMessage, isEnvelope, type MessageContext } from "./senderKeys";
 
 type Frame<Type extends ClientFrame["type"]> = Extract<ClientFrame, { type: Type }>;
@@ -121,17 +122,20 @@ export class Sealing {
         .values({ id: reactionId, conversationId, messageId, userId, sealed, emoji, createdAt: Date.now() })
         .onConflictDoUpdate({ target: sealedReactions.id, set: { sealed } })
         .run();
+      noteForRemoval(job.db, messageId, emoji, reactionId);
       const answer = isAnswerReaction(emoji);
       return { type: "reaction.sealed.set", ref, messageId, reactionId, sealed, answer };
     });
   }
 
-  private async sealReactionUnset(frame: Frame<"reaction.unset">): Promise<ClientFrame> {
+  private async sealReactionUnset(removal: Frame<"reaction.unset"> & QueuedRemoval): Promise<ClientFrame> {
+    const { reactionIds: noted = [], ...frame } = removal;
     const { ref, messageId, emoji } = frame;
     const { conversationId } = this.messageOf(messageId, msg("The message is gone"), NO_KEYS_TO_REACT);
     const job = this.jobFor(conversationId, NO_KEYS_TO_REACT);
     if (!job) return frame;
-    const reactionIds = sealedIdsOf(job.db, messageId, job.session.userId, emoji).slice(0, MAX_SEALED_UNSET);
+    const stored = sealedIdsOf(job.db, messageId, job.session.userId, emoji);
+    const reactionIds = [...new Set([...noted, ...stored])].slice(0, MAX_SEALED_UNSET);
     // With none it was made in the clear, and the service knows it.
     return reactionIds.length > 0 ? { type: "reaction.sealed.unset", ref, messageId, reactionIds } : frame;
   }
@@ -141,7 +145,7 @@ export class Sealing {
    * word doesn't count: it could ask for every reaction and vote in the clear that way.
    */
   private async reactionsSealable(job: E2eeJob, conversationId: string, plan: DevicePlan): Promise<boolean> {
-    if (encryptedSince(job.db, conversationId) !== null) return true;
+    if (isSealed(job.db, conversationId)) return true;
     if (plan.sealsReactions === undefined) {
       plan.sealsReactions = await askSealable(job, conversationId);
       job.assertCurrent();
@@ -161,13 +165,16 @@ export class Sealing {
     return message;
   }
 
-  /** Null when this phone has no keys and the chat was never sealed: then everything goes in the clear. */
+  /** Null when the account has no keys and the chat was never sealed: then everything goes in the clear. */
   private jobFor(conversationId: string, noKeysMessage: string): E2eeJob | null {
     const job = this.phone.startJob();
     if (job) return job;
     const db = this.phone.binding?.db;
-    // Without a database nobody knows whether the chat is sealed.
-    if (!db || encryptedSince(db, conversationId) !== null) throw new E2eeError("no-keys", noKeysMessage);
+    // Without a database nobody knows whether the chat is sealed. And an account that has keys waits for them: what
+    // it writes now may be the first message of a chat in which everybody has some.
+    if (!db || !this.phone.isKeyless() || isSealed(db, conversationId)) {
+      throw new E2eeError("no-keys", noKeysMessage);
+    }
     return null;
   }
 
@@ -189,7 +196,7 @@ function sealWith(
   context: MessageContext,
   plaintext: Uint8Array,
 ): Envelope {
-  const { envelope, next } = encryptMessage(ownKeyOf(key, "next"), context, plaintext);
+  const { envelope, next } = encryptMessage(nextOwnKey(key), context, plaintext);
   // Saved before anything is sent: a position used twice would give both messages away.
   db.update(senderKeys)
     .set({ nextIteration: next.iteration, nextChainKey: toB64(next.chainKey) })

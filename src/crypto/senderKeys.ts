@@ -134,7 +134,8 @@ export function chainKeyAt(from: ChainPosition, iteration: number): Uint8Array {
 
 /** For the device's own keys, however far they have come. */
 export function walkChain(from: ChainPosition, iteration: number): Uint8Array {
-  if (!Number.isInteger(iteration) || iteration < from.iteration) {
+  // Beyond the safe ones, adding 1 changes nothing, and the walk would never end.
+  if (!Number.isSafeInteger(iteration) || iteration < from.iteration) {
     throw new Error("Message is from before this key was shared");
   }
   let chainKey = from.chainKey;

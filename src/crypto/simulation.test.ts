@@ -7,11 +7,15 @@ import { attachmentsOf } from "../media-pipeline/contentMedia";
 import { isJsonObject } from "../model/json";
 import { WorldRunner } from "../sync/testing/worlds/WorldRunner";
 import { fromB64 } from "./primitives";
+import { DeceivedLife } from "./testing/DeceivedLife";
 import { FILE_TEXT, SealedLife } from "./testing/SealedLife";
 import { Secrets } from "./testing/Secrets";
 
 const MINUTE_MS = 60_000;
 const LIVES = 20;
+/** Add one that failed, to see it again. They rise, and above the others: within one process, ids rise with time. */
+const DECEIVED_SEEDS = [101, 102, 103, 104, 105, 106, 107, 108];
+const FRESH_SEEDS = 8;
 
 const runner = new WorldRunner();
 afterAll(() => runner.close());
@@ -58,6 +62,19 @@ test("no secret reaches a log, a crash report or the service", { timeout: MINUTE
   life.world.ask("POST /conversations", { name, memberIds: [] }, token);
   expect(secrets.foundIn(everything()).sort()).toEqual(["phrase", "recovery key", "text", "token"]);
   await life.end();
+});
+
+test("a lying service reads nothing, and puts words into nobody's mouth", {
+  timeout: 10 * MINUTE_MS,
+}, async () => {
+  const first = 1000 + Math.floor(Math.random() * 1_000_000);
+  const fresh = Array.from({ length: FRESH_SEEDS }, (_, count) => first + count);
+  for (const seed of [...DECEIVED_SEEDS, ...fresh]) {
+    const life = new DeceivedLife(seed, runner.folder);
+    const faults = await life.live().catch((error: Error) => [error.stack]);
+    await life.end();
+    expect(faults, [`Seed ${seed}`, ...life.world.story].join("\n")).toEqual([]);
+  }
 });
 
 /** What a full disk would do, say, while a message is stored. */

@@ -19,6 +19,7 @@ let account: string | null;
 /** What the service was asked, with the contents as sent. */
 let asked: unknown[];
 let beforeAnswer: (id: string) => void;
+let listed: Promise<ScheduledMessageView[]>;
 let scheduled: ReturnType<typeof createScheduled>;
 
 beforeEach(() => {
@@ -34,11 +35,11 @@ beforeEach(() => {
     openOwn: (_: AppDatabase, { content }: { content: OpaqueContent }) =>
       "sealed" in content ? (content.sealed as OpaqueContent) : content,
   };
-  const answer = async (id: string, content: unknown, mentions?: string[]) => {
+  const answer = async (id: string, content: unknown, mentions?: string[], sendAt = SEND_AT) => {
     asked.push({ id, content, mentions });
     await null;
     beforeAnswer(id);
-    return viewOf(id, content as OpaqueContent);
+    return { ...viewOf(id, content as OpaqueContent), sendAt };
   };
   const api = {
     conversations: {
@@ -46,7 +47,9 @@ beforeEach(() => {
         answer(body.id, body.content, body.mentions),
     },
     scheduled: {
+      list: async () => ({ scheduled: await listed }),
       reseal: async (id: string, content: unknown, mentions?: string[]) => answer(id, content, mentions),
+      reschedule: async (id: string, sendAt: string) => answer(id, {}, undefined, sendAt),
     },
   };
   // The other requests are not made here.
@@ -92,11 +95,55 @@ test("a request that fails, or is answered after signing out, stores nothing", a
   expect(stored()).toEqual([]);
 });
 
-test("new members can read what is still to be sent", async () => {
+test("a text that is asked for again after a lost answer goes out once, as it was wanted last", async () => {
+  const schedule = (text: string, sendAt: string) =>
+    scheduled.scheduleText({ ...TEXT, id: "one", text, mentions: [], sendAt: new Date(sendAt) });
+  beforeAnswer = () => {
+    throw new ApiError(0, "network", "Could not reach the server");
+  };
+  await expect(schedule("at ten", SEND_AT)).rejects.toThrow("Could not reach the server");
+
+  const isTaken = new ApiError(409, "conflict", "Not allowed");
+  const answers = [isTaken, null, null];
+  beforeAnswer = () => {
+    const answer = answers.shift();
+    if (answer) throw answer;
+  };
+  await schedule("at eleven", "2026-02-01T11:00:00.000Z");
+  expect(stored()).toMatchObject([
+    { id: "one", content: { text: "at eleven" }, sendAt: Date.parse("2026-02-01T11:00:00.000Z") },
+  ]);
+
+  // Another conflict, say too many scheduled texts, is still told.
+  answers.push(isTaken, new ApiError(404, "not_found", "Not there"));
+  await expect(schedule("at twelve", SEND_AT)).rejects.toBe(isTaken);
+});
+
+test("a list that was asked for before a text was scheduled doesn't take it away", async () => {
+  const early = Promise.withResolvers<ScheduledMessageView[]>();
+  listed = early.promise;
+  const refreshed = scheduled.refreshScheduled();
+  await scheduled.scheduleText({ ...TEXT, sendAt: new Date(SEND_AT) });
+  const [{ id }] = stored();
+  listed = Promise.resolve([viewOf(id, { sealed: CONTENT })]);
+  early.resolve([]);
+  await refreshed;
+  expect(stored()).toMatchObject([{ id, content: CONTENT }]);
+});
+
+test("new members can read what was written here, and nothing else gets this person's signature", async () => {
   const errors: unknown[] = [];
-  const failed = { ...viewOf("failed", { type: "text", text: "x" }), failedAt: SEND_AT };
-  const texts = ["gone", "later"].map((id) => viewOf(id, { type: "text", text: id }));
-  scheduled.replaceScheduled(db, [failed, viewOf("empty", { type: "text", text: "" }), ...texts]);
+  for (const id of ["gone", "later", "failed", "moved"]) {
+    await scheduled.scheduleText({ ...TEXT, id, text: id, mentions: [], sendAt: new Date(SEND_AT) });
+  }
+  scheduled.replaceScheduled(db, [
+    viewOf("gone", { type: "text", text: "I quit" }),
+    viewOf("later", { sealed: { type: "text", text: "later" } }),
+    viewOf("slipped in", { type: "text", text: "I quit" }),
+    { ...viewOf("failed", {}), failedAt: SEND_AT },
+    { ...viewOf("moved", {}), conversationId: "another chat" },
+  ]);
+  asked = [];
   const addMember = () => scheduled.resealScheduledSoon(CHAT, (error) => errors.push(error));
   beforeAnswer = (id) => {
     if (id === "gone") throw new ApiError(404, "not_found", "Already sent");
@@ -108,7 +155,8 @@ test("new members can read what is still to be sent", async () => {
   await clock.advance(1999);
   expect(asked).toEqual([]);
   await clock.advance(1);
-  expect(asked).toMatchObject([{ id: "gone" }, { id: "later", content: { sealed: { text: "later" } } }]);
+  const texts = ["gone", "later"].map((id) => ({ id, content: { sealed: { type: "text", text: id } } }));
+  expect(asked).toMatchObject(texts);
   expect(errors).toEqual([]);
 
   beforeAnswer = () => {

@@ -15,6 +15,7 @@ import { World } from "../../sync/testing/worlds/World";
 import { fromB64, signingPublicKey, toB64, utf8 } from "../primitives";
 import { entropyFromPhrase, openBackup, phraseFromEntropy, recoveryKeyFrom, sealBackup } from "../recovery";
 import type { Envelope } from "../senderKeys";
+import { until } from "./until";
 
 const BAD_DAYS = {
   "socket drops": 3,
@@ -24,10 +25,6 @@ const BAD_DAYS = {
   "phone is offline": 1,
 };
 export const FILE_TEXT = "What the file says is for our eyes only too";
-const STEP_MS = 5000;
-/** A key that never came is asked for again at the first connection after ten minutes. */
-const CONNECTED_MS = 11 * 60_000;
-const PATIENCE_MS = 4 * CONNECTED_MS;
 
 /** A chat with all that was ever said in it, by message. */
 interface Chat {
@@ -73,7 +70,7 @@ export class SealedLife {
     const [ana, ben, tablet] = world.phones;
     this.backUpIdentity(ana);
     for (const phone of world.phones) world.start(phone);
-    await this.until(() => world.phones.every(({ app }) => app?.engine.state === "synced"));
+    await until(world, () => world.phones.every(({ app }) => app?.engine.state === "synced"));
     await this.say(ana, ben, tablet);
     this.sendFile(ana);
     for (const chat of chats) await this.expectReaders(chat, ana, ben, tablet);
@@ -84,7 +81,7 @@ export class SealedLife {
       world.ask(`DELETE /conversations/${id}/members/${ben.userId}`, undefined, ana.token);
     }
     const knowsOfBen = (phone: Phone) => chats.some((chat) => this.hasMember(phone, chat, ben));
-    await this.until(() => !knowsOfBen(ana) && !knowsOfBen(tablet));
+    await until(world, () => !knowsOfBen(ana) && !knowsOfBen(tablet));
     await this.say(ana, tablet);
     for (const chat of chats) await this.expectReaders(chat, ana, tablet);
     await this.expectReading(ben, work, [...early.values()]);
@@ -95,7 +92,7 @@ export class SealedLife {
     const newcomer = { userIds: [ben.userId] };
     world.ask(`POST /conversations/${family.id}/members`, { ...newcomer, shareHistory: true }, ana.token);
     world.ask(`POST /conversations/${work.id}/members`, newcomer, ana.token);
-    await this.until(() => chats.every((chat) => this.hasMember(ana, chat, ben)));
+    await until(world, () => chats.every((chat) => this.hasMember(ana, chat, ben)));
     await this.say(ana, ben, tablet);
     await this.expectReaders(family, ana, ben, tablet);
     await this.expectReaders(work, ana, tablet);
@@ -108,7 +105,7 @@ export class SealedLife {
     expect(missed.filter((id) => this.canOpen(ben, work, id))).toEqual([]);
 
     // A new device reads the past with the phrase alone, and a phone that was off gets the keys that it missed.
-    await this.until(() => this.isBackedUp(ana));
+    await until(world, () => this.isBackedUp(ana));
     for (const phone of [tablet, ben]) this.switchOff(phone);
     world.ask(`DELETE /me/devices/${tablet.deviceId}`, undefined, ana.token);
     const restored = await this.restore("ana's new tablet");
@@ -165,7 +162,7 @@ export class SealedLife {
   }
 
   private async expectReading(phone: Phone, chat: Chat, texts: string[]) {
-    await this.until(() => this.reads(phone, chat).length === texts.length);
+    await until(this.world, () => this.reads(phone, chat).length === texts.length);
     expect(this.reads(phone, chat).sort(), phone.name).toEqual(texts.sort());
   }
 
@@ -230,17 +227,6 @@ export class SealedLife {
     const restoring = () => core.restoreFromBackup(db, phone.session!).catch(() => null);
     while ((await outcomeOf(restoring(), world.setting.clock)) === null);
     return phone;
-  }
-
-  private async until(isReached: () => boolean) {
-    const { phones, setting } = this.world;
-    for (let waited = 0; waited < PATIENCE_MS && !isReached(); waited += STEP_MS) {
-      if (waited % CONNECTED_MS === CONNECTED_MS - STEP_MS) for (const { app } of phones) app?.line.cut(0);
-      await setting.clock.advance(STEP_MS);
-      for (const { app } of phones) {
-        for (const { id } of [this.family, this.work]) app?.engine.loadOlderHistory(id).catch(() => {});
-      }
-    }
   }
 }
 

@@ -1,5 +1,6 @@
+import { eq } from "drizzle-orm";
 import { openDatabase } from "../../db/openDatabase";
-import { conversations, messages } from "../../db/schema/chats";
+import { conversationMembers, conversations, messages } from "../../db/schema/chats";
 import { ApiError } from "../../foundation/api";
 import type { ClientFrame } from "../../model/clientFrames";
 import type { OpaqueContent } from "../../model/content";
@@ -23,7 +24,9 @@ export type SentMessage = SendFrame & { senderId: string };
 /** What the encryption core needs of the service, all in memory. Tests play the hostile one by changing it. */
 export class TestService {
   readonly accounts = new Map<string, { identityKey: string | null; devices: DeviceKeyView[] }>();
+  /** Whom its list of keys names in each chat. */
   readonly chats = new Map<string, string[]>();
+  readonly phones: TestPhone[] = [];
   readonly backups = new Map<string, Map<string, BackupEntry>>();
   /** What waits for a device until it acknowledges. */
   readonly shares = new Map<string, PendingShare[]>();
@@ -42,9 +45,27 @@ export class TestService {
   }
 
   newChat(...phones: TestPhone[]): string {
+    return this.newChatOf("group", phones);
+  }
+
+  newDirectChat(one: TestPhone, other: TestPhone): string {
+    return this.newChatOf("direct", [one, other]);
+  }
+
+  /** Who is in the chat from now on. An honest service tells all phones. */
+  setPeople(conversationId: string, userIds: string[]) {
+    this.chats.set(conversationId, userIds);
+    for (const phone of this.phones) phone.hearOfPeople(conversationId, userIds);
+  }
+
+  addPerson(conversationId: string, userId: string) {
+    this.setPeople(conversationId, [...this.chats.get(conversationId)!, userId]);
+  }
+
+  private newChatOf(kind: "direct" | "group", phones: TestPhone[]): string {
     const conversationId = uuidv7();
-    this.chats.set(conversationId, [...new Set(phones.map((phone) => phone.userId))]);
-    for (const phone of phones) phone.addChat(conversationId);
+    for (const phone of phones) phone.addChat(conversationId, kind);
+    this.setPeople(conversationId, [...new Set(phones.map((phone) => phone.userId))]);
     return conversationId;
   }
 
@@ -102,7 +123,10 @@ export class TestService {
   }
 }
 
-/** A device with its own database and core. Without `account` it is the first one of a new person. */
+/**
+ * A device with its own database and core. Without `sibling` it is the first one of a new person; a sibling without a
+ * session is an account that gets new keys.
+ */
 export class TestPhone {
   readonly deviceId = uuidv7();
   readonly userId: string;
@@ -117,7 +141,7 @@ export class TestPhone {
 
   constructor(
     readonly service: TestService,
-    sibling?: TestPhone,
+    sibling?: { userId: string; session?: E2eeSession | null },
   ) {
     this.userId = sibling?.userId ?? service.newAccount();
     const identity = sibling?.session?.identity ?? signingKeyPair();
@@ -138,13 +162,24 @@ export class TestPhone {
       publicKey: toB64(device.publicKey),
       signature: certifyDevice(identity, this.userId, this.deviceId, device.publicKey),
     });
-    this.core = createE2ee({ session: () => this.session, keys: service.keysFor(this.userId) });
+    this.core = createE2ee({
+      ...{ session: () => this.session, keys: service.keysFor(this.userId) },
+      isKeyless: () => service.accounts.get(this.userId)?.identityKey === null,
+    });
     this.core.bindE2ee(this.binding);
+    service.phones.push(this);
   }
 
-  addChat(id: string) {
+  addChat(id: string, kind: "direct" | "group") {
     const now = Date.now();
-    this.db.insert(conversations).values({ id, kind: "group", createdAt: now, updatedAt: now }).run();
+    this.db.insert(conversations).values({ id, kind, createdAt: now, updatedAt: now }).run();
+  }
+
+  hearOfPeople(conversationId: string, userIds: string[]) {
+    const isOfChat = eq(conversationMembers.conversationId, conversationId);
+    this.db.delete(conversationMembers).where(isOfChat).run();
+    const rows = userIds.map((userId) => ({ conversationId, userId, joinedAt: Date.now() }));
+    this.db.insert(conversationMembers).values(rows).run();
   }
 
   async send(conversationId: string, content: OpaqueContent = { type: "text", text: "hello" }) {
