@@ -20,6 +20,7 @@ import { systemClock } from "../src/sync/clock";
 import type { SyncDependencies } from "../src/sync/dependencies";
 import { SyncEngine } from "../src/sync/engine";
 import { conversationView, isoAt, memberView, messageView, snapshotFor } from "../src/sync/testing/records";
+import { testDependencies } from "../src/sync/testing/testDependencies";
 import { TestTransport } from "../src/sync/testing/testEngine";
 import { SocketTransport } from "../src/sync/transport";
 import { report } from "./report";
@@ -81,7 +82,7 @@ async function catchUp(kind: "sealed" | "clear") {
   const texts = frames.map((frame) => JSON.stringify(frame));
   stopwatch.reset();
   const { ms, holdUpMs } = await connect(texts, {
-    ...{ db, clock: systemClock, meId: receiver.userId, appVersion: "1.7.0" },
+    ...{ db, clock: systemClock, meId: receiver.userId },
     e2ee: stopwatch.opening(receiver.core),
   });
 
@@ -114,16 +115,19 @@ function newMessage(
 }
 
 /** A phone that comes back, with a socket that brings the whole answer to its "hello". */
-async function connect(texts: string[], dependencies: Omit<SyncDependencies, "transport">) {
+async function connect(
+  texts: string[],
+  dependencies: Pick<SyncDependencies, "db" | "clock" | "meId" | "e2ee">,
+) {
   let events: SocketEvents | undefined;
   const transport = new SocketTransport({
-    ...{ url: "", token: "", clock: systemClock },
+    ...{ url: () => "", token: "", clock: systemClock },
     openSocket(_url, _headers, given) {
       events = given;
       return { send() {}, close() {} };
     },
   });
-  const engine = new SyncEngine({ ...dependencies, transport });
+  const engine = new SyncEngine(testDependencies({ ...dependencies, transport }));
   engine.start();
   const turns: number[] = [];
   global.gc?.(); // or what this bench has made so far is cleared away in the phone's time
@@ -225,10 +229,15 @@ async function sendOverLoopback() {
   const url = `${service.url.replace("http", "ws")}/v1/ws`;
 
   const { db, close } = openDatabase(":memory:");
-  const transport = new SocketTransport({ url, token, clock: systemClock, openSocket: sockets.open });
+  const transport = new SocketTransport({
+    url: () => url,
+    token,
+    clock: systemClock,
+    openSocket: sockets.open,
+  });
   const e2ee = createE2ee({ session: () => null, keys: api.keys });
-  const phone = { db, transport, e2ee, clock: systemClock, meId: ana.userId, appVersion: "1.7.0" };
-  const engine = new SyncEngine(phone);
+  const phone = { db, transport, e2ee, clock: systemClock, meId: ana.userId };
+  const engine = new SyncEngine(testDependencies(phone));
   engine.start();
   while (engine.state !== "synced") await turn();
   const message = { conversationId, kind: "text" as const, content: { type: "text", text: textOf(1) } };
@@ -271,9 +280,9 @@ async function applyForever() {
   db.insert(conversations).values({ id: chat, kind: "group", createdAt: 0, updatedAt: 0 }).run();
   const transport = new TestTransport("open");
   const e2ee = createE2ee({ session: () => null, keys: api.keys });
-  const engine = new SyncEngine({
-    ...{ db, transport, e2ee, clock: systemClock, meId: uuidv7(), appVersion: "1.7.0" },
-  });
+  const engine = new SyncEngine(
+    testDependencies({ db, transport, e2ee, clock: systemClock, meId: uuidv7() }),
+  );
   engine.start();
   const memory: number[] = [];
   for (let seq = 0; seq < MANY; ) {

@@ -46,6 +46,7 @@ import { createRouter } from "./routes";
 import { defaultSettings } from "./settings";
 import type { Store } from "./store";
 import { syncFrames } from "./sync/hello";
+import { expectResyncs } from "./sync/resyncs";
 
 const endpoints = [
   ...accountEndpoints,
@@ -114,7 +115,9 @@ export class Service {
   constructor(
     readonly store: Store,
     private readonly clock: () => number,
-  ) {}
+  ) {
+    expectResyncs(store);
+  }
 
   now(): number {
     return this.clock() + this.timeShiftMs;

@@ -47,6 +47,8 @@ function welcome(code: string) {
     return `
   Tolvex runs on http://${own}:${PORT}
   Invite code (works once): ${code}
+
+  This address is for the phone app. Browsers need one that begins with https://.
 `;
   }
   return `

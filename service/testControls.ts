@@ -4,7 +4,7 @@ import type { Connection } from "./Connections";
 import { checked, notFound } from "./failure";
 import { type SentPush, sentPushes } from "./pushes/pushes";
 import type { Service } from "./Service";
-import { beforeGoingBack, expectResync } from "./sync/resyncs";
+import { expectResync, expectResyncs } from "./sync/resyncs";
 import { type Later, Misfortunes, Rule, Victim } from "./testing/misfortunes";
 import { Seed, seed } from "./testing/seed";
 
@@ -93,9 +93,8 @@ export class TestControls {
   /** The service goes back to what it was at `save`, and phones find out when they connect again. */
   restore() {
     const { store } = this.service;
-    const noteResyncs = beforeGoingBack(store);
     if (!store.restore()) throw notFound();
-    noteResyncs();
+    expectResyncs(store); // as when it starts on a copy of its data
     this.closeSockets({});
   }
 

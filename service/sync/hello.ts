@@ -85,8 +85,8 @@ function sendMissedEvents(
   const cursorOf = new Map(cursors.map(({ conversationId, seq }) => [conversationId, seq]));
   for (const { id, lastSeq } of conversations) {
     const cursor = cursorOf.get(id);
-    if (cursor === undefined) continue;
     const isStale = needsResync(change.store, connection, id, cursor);
+    if (cursor === undefined) continue;
     if (isStale && cursor <= lastSeq) {
       const page = { conversationId: id, events: [], hasMore: false, resync: true };
       change.reply(connection.id, { type: "events", ...page });

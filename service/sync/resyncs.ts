@@ -6,16 +6,16 @@ import type { Store } from "../store";
 
 type Row = { device_id: string; conversation_id: string; after_seq: number; cursor: number | null };
 
-/** Of all chats, by how far they had come. Call the answer when the service has gone back. */
-export function beforeGoingBack(store: Store): () => void {
-  const expected = store.all<Row>("select * from resyncs");
-  const before = lastSeqs(store);
-  return () => {
-    for (const row of expected) store.put("resyncs", row);
-    for (const [chatId, seq] of lastSeqs(store)) {
-      if (seq < (before.get(chatId) ?? 0)) expectResync(store, chatId, seq);
-    }
-  };
+/**
+ * For a service that starts, perhaps from a backup: no phone can know more than its data. Whoever does has seen what
+ * was lost.
+ */
+export function expectResyncs(store: Store) {
+  store.run(
+    `insert into resyncs (device_id, conversation_id, after_seq)
+     select devices.id, conversations.id, last_seq from devices join members using (user_id)
+     join conversations on conversations.id = conversation_id where true ${ON_CONFLICT}`,
+  );
 }
 
 /** Of every device that knows events after this number. */
@@ -23,24 +23,26 @@ export function expectResync(store: Store, chatId: string, afterSeq: number) {
   store.run(
     `insert into resyncs (device_id, conversation_id, after_seq)
      select devices.id, conversation_id, ? from devices join members using (user_id) where conversation_id = ?
-     on conflict do update set after_seq = min(after_seq, excluded.after_seq), cursor = null`,
+     ${ON_CONFLICT}`,
     afterSeq,
     chatId,
   );
 }
 
-/** Said until the device's cursor shows that it has heard. */
-export function needsResync(store: Store, { deviceId }: Asker, chatId: string, cursor: number): boolean {
+const ON_CONFLICT = "on conflict do update set after_seq = min(after_seq, excluded.after_seq), cursor = null";
+
+/** Said until the device's cursor shows that it has heard. Without a cursor it doesn't hold the chat yet. */
+export function needsResync(
+  store: Store,
+  { deviceId }: Asker,
+  chatId: string,
+  cursor: number | undefined,
+): boolean {
   const isRow = "device_id = ? and conversation_id = ?";
   const row = store.first<Row>(`select * from resyncs where ${isRow}`, deviceId, chatId);
   if (!row) return false;
-  const isStale = cursor > row.after_seq && cursor === (row.cursor ?? cursor);
+  const isStale = cursor !== undefined && cursor > row.after_seq && cursor === (row.cursor ?? cursor);
   if (isStale) store.put("resyncs", { ...row, cursor });
   else store.run(`delete from resyncs where ${isRow}`, deviceId, chatId);
   return isStale;
-}
-
-function lastSeqs(store: Store) {
-  const chats = store.all<{ id: string; last_seq: number }>("select id, last_seq from conversations");
-  return new Map(chats.map(({ id, last_seq }) => [id, last_seq]));
 }

@@ -14,6 +14,10 @@ export interface SyncAccount {
   readonly heldChanges: HeldChanges;
   /** Messages that clears took away, until `takeCleared` hands them on. */
   cleared: ClearedMessages;
+  /** By chat: told each time the service has said how the person keeps it. */
+  readonly chatWatchers: Map<string, () => void>;
+  /** What arrived made an operation necessary, which waits in the outbox. */
+  hasQueued: boolean;
 }
 
 export interface ClearedMessages {
@@ -26,5 +30,8 @@ export function createSyncAccount(
   e2ee: SyncAccount["e2ee"],
   now: () => number = Date.now,
 ): SyncAccount {
-  return { meId, now, e2ee, heldChanges: new HeldChanges(), cleared: { ids: [], files: [] } };
+  return {
+    ...{ meId, now, e2ee, heldChanges: new HeldChanges(), chatWatchers: new Map() },
+    ...{ cleared: { ids: [], files: [] }, hasQueued: false },
+  };
 }

@@ -1,4 +1,4 @@
-import { and, eq, gt, ne, not, sql } from "drizzle-orm";
+import { and, eq, gt, inArray, not, sql } from "drizzle-orm";
 import { oneOf } from "../db/batches";
 import type { AppDatabase } from "../db/handle";
 import { conversationMembers, conversations, messages, pins, reactions } from "../db/schema/chats";
@@ -11,11 +11,31 @@ import type { SyncAccount } from "./account";
 import { upsertMessages } from "./applyMessages";
 import { replacePlans } from "./applyPlans";
 import { wipeCleared } from "./expiry";
+import { noteMissed } from "./missedHistory";
 import { writeNotice } from "./notices";
+import { sendAgain } from "./sendAgain";
 import { msOr, msOrNull } from "./times";
 
 export function applyConversationView(db: AppDatabase, view: ConversationView, account: SyncAccount) {
   applyConversationViews(db, [view], account);
+}
+
+/**
+ * For what a request was answered. The socket can be faster: a view that ends before the chat's cursor is older than
+ * what is stored, but for the person's own settings, which have no events.
+ */
+export function applyAnsweredView(db: AppDatabase, view: ConversationView, account: SyncAccount) {
+  const isChat = eq(conversations.id, view.id);
+  const chat = db.select({ cursorSeq: conversations.cursorSeq }).from(conversations).where(isChat).get();
+  if (!chat || view.lastSeq >= chat.cursorSeq) return applyConversationView(db, view, account);
+  db.transaction((tx) => {
+    tx.update(conversations)
+      .set({ ...ownSettings(view), notifyLevel: view.notifyLevel ?? undefined })
+      .where(isChat)
+      .run();
+    applyMarks(tx, [view], account);
+  });
+  account.chatWatchers.get(view.id)?.();
 }
 
 export function applyConversationViews(db: AppDatabase, views: ConversationView[], account: SyncAccount) {
@@ -36,41 +56,26 @@ export function applyConversationViews(db: AppDatabase, views: ConversationView[
     );
   };
   account.heldChanges.restoredOnFailure(() => db.transaction(write));
+  for (const { id } of views) account.chatWatchers.get(id)?.();
 }
 
-/**
- * For when the service went back to an older state: whatever counts in event numbers must come down with it, or new
- * messages would be dropped as cleared and count as read.
- */
-export function rollBack(db: AppDatabase, conversationId: string, lastSeq: number) {
+/** For when the service went back to an older state: the numbers after its last one will come again. */
+export function rollBack(db: AppDatabase, view: ConversationView, account: SyncAccount) {
+  const { id, lastSeq } = view;
   db.transaction((tx) => {
-    const isChat = eq(conversations.id, conversationId);
-    tx.update(conversations)
-      .set({
-        lastSeq,
-        clearedSeq: sql`min(${conversations.clearedSeq}, ${lastSeq})`,
-        myReadSeq: sql`min(${conversations.myReadSeq}, ${lastSeq})`,
-      })
-      .where(isChat)
-      .run();
-    tx.update(conversationMembers)
-      .set({
-        deliveredSeq: sql`min(${conversationMembers.deliveredSeq}, ${lastSeq})`,
-        readSeq: sql`min(${conversationMembers.readSeq}, ${lastSeq})`,
-      })
-      .where(eq(conversationMembers.conversationId, conversationId))
-      .run();
+    tx.update(conversations).set({ lastSeq }).where(eq(conversations.id, id)).run();
+    const isLost = and(eq(messages.conversationId, id), gt(messages.seq, lastSeq));
+    // Whoever still has such a message may send it again, but then it comes without them.
+    const lost = tx.select({ id: messages.id }).from(messages).where(isLost);
+    tx.delete(reactions).where(inArray(reactions.messageId, lost)).run();
+    tx.delete(sealedReactions).where(inArray(sealedReactions.messageId, lost)).run();
     // The next events get the same numbers, and with them the same ids for their notices.
     tx.delete(messages)
-      .where(
-        and(
-          eq(messages.conversationId, conversationId),
-          eq(messages.kind, "system"),
-          gt(messages.seq, lastSeq),
-        ),
-      )
+      .where(and(isLost, eq(messages.kind, "system")))
       .run();
-    resetConversation(tx, conversationId);
+    sendAgain(tx, id, lastSeq, account);
+    resetConversation(tx, id);
+    lowerMarks(tx, view, account);
   });
 }
 
@@ -79,27 +84,38 @@ export function noteMemberAdded(db: AppDatabase, event: ConversationEvent) {
   if (event.type === "member.added") writeNotice(db, event);
 }
 
-/** Gives up on the events between the cursor and the newest. The history is to be paged in again. */
+/**
+ * Gives up on the events between the cursor and the newest. The history is to be paged in again: what is stored stays
+ * until its page comes.
+ */
 export function resetConversation(db: AppDatabase, conversationId: string) {
   db.transaction((tx) => {
-    const ofOthers = tx
-      .select({ id: messages.id })
-      .from(messages)
-      .where(ne(messages.conversationId, conversationId));
-    // Also those whose message isn't stored yet: they come with it.
-    tx.delete(reactions).where(sql`${reactions.messageId} not in ${ofOthers}`).run();
-    // Those that the person has taken back keep their ids, by which the service is still to hear of it.
-    const isTakenBack = sql`exists (
-      select 1 from ${outbox} where ${outbox.op} = 'reaction.unset'
-      and ${outbox.payload} ->> '$.messageId' = ${sealedReactions.messageId}
-      and ${outbox.payload} ->> '$.emoji' = ${sealedReactions.emoji}
-    )`;
-    tx.delete(sealedReactions)
-      .where(and(eq(sealedReactions.conversationId, conversationId), not(isTakenBack)))
-      .run();
+    noteMissed(tx, conversationId);
     tx.update(conversations)
       .set({ cursorSeq: sql`${conversations.lastSeq}`, oldestSeq: null, historyComplete: false })
       .where(eq(conversations.id, conversationId))
+      .run();
+  });
+}
+
+/**
+ * For a chat that starts afresh. Its numbers may mean other events than before, and with a mark that is too high new
+ * messages would look read or be dropped as cleared.
+ */
+export function lowerMarks(db: AppDatabase, view: ConversationView, account: SyncAccount) {
+  const { id, clearedSeq = 0, members } = view;
+  const readSeq = members.find(({ userId }) => userId === account.meId)?.readSeq ?? 0;
+  db.transaction((tx) => {
+    tx.update(conversations)
+      .set({
+        clearedSeq: sql`min(${conversations.clearedSeq}, ${clearedSeq})`,
+        myReadSeq: sql`min(${conversations.myReadSeq}, ${readSeq})`,
+      })
+      .where(eq(conversations.id, id))
+      .run();
+    writeMembers(tx, [view], account.now(), "min");
+    tx.delete(outbox)
+      .where(and(eq(outbox.conversationId, id), eq(outbox.op, "read")))
       .run();
   });
 }
@@ -113,14 +129,9 @@ function writeChats(db: AppDatabase, views: ConversationView[], meId: string, no
       createdAt: msOr(view.createdAt, now),
       updatedAt: msOr(view.updatedAt, now),
       lastMessageAt: lastMessageAt(view),
-      mutedUntil: msOrNull(view.mutedUntil),
-      pinnedAt: msOrNull(view.pinnedAt),
-      archivedAt: msOrNull(view.archivedAt),
-      favoriteAt: msOrNull(view.favoriteAt),
+      ...ownSettings(view),
       left: !me || Boolean(me.leftAt),
       expireSeconds: view.expireSeconds ?? null,
-      markedUnread: view.markedUnread ?? false,
-      removedSeq: view.removedSeq ?? 0,
       noteToSelf: kind === "direct" && members.length > 0 && members.every(({ userId }) => userId === meId),
       channel: view.channel === true,
       community: view.community === true,
@@ -145,6 +156,18 @@ function writeChats(db: AppDatabase, views: ConversationView[], meId: string, no
       arrivedAt: `iif("left" and not excluded."left", excluded.arrived_at, arrived_at)`,
     },
   });
+}
+
+/** How the person keeps the chat. */
+function ownSettings(view: ConversationView) {
+  return {
+    mutedUntil: msOrNull(view.mutedUntil),
+    pinnedAt: msOrNull(view.pinnedAt),
+    archivedAt: msOrNull(view.archivedAt),
+    favoriteAt: msOrNull(view.favoriteAt),
+    markedUnread: view.markedUnread ?? false,
+    removedSeq: view.removedSeq ?? 0,
+  };
 }
 
 function lastMessageAt({ lastMessageAt, lastMessage }: ConversationView): number | null {
@@ -173,7 +196,7 @@ function applyMarks(db: AppDatabase, views: ConversationView[], account: SyncAcc
   }
 }
 
-function writeMembers(db: AppDatabase, views: ConversationView[], now: number) {
+function writeMembers(db: AppDatabase, views: ConversationView[], now: number, mark: "max" | "min" = "max") {
   const rows = views.flatMap(({ id: conversationId, members }) =>
     members.map(({ userId, role, joinedAt, leftAt, deliveredSeq, readSeq }) => ({
       ...{ conversationId, userId, role, readSeq },
@@ -191,9 +214,9 @@ function writeMembers(db: AppDatabase, views: ConversationView[], now: number) {
   writeRows(db, conversationMembers, rows, {
     key: ["conversationId", "userId"],
     merge: {
-      deliveredSeq: "max(delivered_seq, excluded.delivered_seq)",
+      deliveredSeq: `${mark}(delivered_seq, excluded.delivered_seq)`,
       // Null, and so is the larger of the two, when the member stopped sharing it.
-      readSeq: "max(excluded.read_seq, coalesce(read_seq, 0))",
+      readSeq: `${mark}(excluded.read_seq, coalesce(read_seq, 0))`,
     },
   });
 }

@@ -45,9 +45,11 @@ export function applyEdits(db: AppDatabase, events: EditEvent[], account: SyncAc
     const opened = account.e2ee.openContent(db, { ...message, content: event.content });
     if (message.encrypted && !opened.encrypted) continue;
     if (ownEdits.has(message.id)) {
-      if (!sameContent(message.content, opened.content)) continue;
+      const [first, next] = waitingEdits(db, message.id);
+      if (!first || !sameContent(first.payload.content, opened.content)) continue;
       // The service has the own edit already, only its answer is missing. What follows now is newer.
-      db.delete(outbox).where(isOwnEditOf(message.id)).run();
+      db.delete(outbox).where(eq(outbox.id, first.id)).run();
+      if (next) continue;
       ownEdits.delete(message.id);
     }
 
@@ -115,7 +117,12 @@ function mayBeEdited({ kind, deletedAt, hiddenLocally }: Message): boolean {
   return deletedAt === null && !hiddenLocally && !isViewOnce(kind);
 }
 
-function isOwnEditOf(messageId: string) {
+/** In the order in which they go. */
+function waitingEdits(db: AppDatabase, messageId: string) {
+  return db.select().from(outbox).where(isEditOf(messageId)).orderBy(outbox.createdAt, sql`rowid`).all();
+}
+
+export function isEditOf(messageId: string) {
   return and(eq(outbox.op, "message.edit"), sql`${outbox.payload} ->> '$.messageId' = ${messageId}`);
 }
 

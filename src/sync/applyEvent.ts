@@ -63,17 +63,6 @@ const chatCursor = prepared((db) =>
     .prepare(),
 );
 
-/**
- * For a page of history that the service made before these events: it may bring back reactions that they took away.
- */
-export function repeatReactions(db: AppDatabase, events: ConversationEvent[], account: SyncAccount) {
-  applyChanges(
-    db,
-    events.filter(({ type }) => type.startsWith("reaction.")),
-    account,
-  );
-}
-
 /** One transaction for all of them, since each takes about as long as an event. */
 function applyInOrder(db: AppDatabase, events: ConversationEvent[], account: SyncAccount) {
   try {

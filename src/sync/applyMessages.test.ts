@@ -12,7 +12,7 @@ import { WIPED_CONTENT } from "../model/keys";
 import type { MessageView } from "../model/views";
 import { createSyncAccount, type SyncAccount } from "./account";
 import { applyDeletion, applyEdit } from "./applyEdits";
-import { applyHistoryPage, applyReceipt, upsertMessage } from "./applyMessages";
+import { applyHistoryPage, applyReceipt, upsertMessage, upsertMessages } from "./applyMessages";
 import { isoAt, messageView, NOON } from "./testing/records";
 
 let ana: TestPhone;
@@ -127,6 +127,17 @@ describe("a message that is here meets the service's copy of it", () => {
     receive(fromAna({ id, content: await seal(id, text("old")) }));
     receive(fromAna({ id, content: WIPED_CONTENT }));
     receive(fromAna({ id, content: text("forged") }));
+    expect(shown(id)).toBe("old");
+  });
+
+  test("nobody else's message takes its place", () => {
+    const id = uuidv7();
+    const forged = fromAna({ id, content: text("forged"), seq: 2 });
+    const sender = messageView({ ...forged, senderId: uuidv7() });
+    const message = fromAna({ id, content: text("old") });
+    upsertMessages(ben.db, [message, sender], account);
+    receive(sender);
+    receive(messageView({ ...forged, conversationId: uuidv7() }));
     expect(shown(id)).toBe("old");
   });
 
@@ -337,13 +348,10 @@ describe("edits and deletions", () => {
 
 test("receipts only ever raise marks", () => {
   const member = { conversationId: chat, userId: ben.userId };
-  ben.db.run(
-    sql`insert into conversation_members (conversation_id, user_id, joined_at) values (${chat}, ${ben.userId}, 0)`,
-  );
   const marks = () =>
     ben.db.get<object>(sql`
       select delivered_seq as delivered, read_seq as read, my_read_seq as mine
-      from conversation_members join conversations on id = conversation_id`);
+      from conversation_members join conversations on id = conversation_id where user_id = ${ben.userId}`);
   applyReceipt(ben.db, { ...member, deliveredSeq: 4, readSeq: null }, ben.userId);
   expect(marks()).toEqual({ delivered: 4, read: null, mine: 0 });
   applyReceipt(ben.db, { ...member, deliveredSeq: 3, readSeq: 3 }, ben.userId);

@@ -3,17 +3,19 @@ import type { AppDatabase } from "../db/handle";
 import { isOneOfGiven, prepared } from "../db/prepared";
 import { conversationMembers, conversations, messages, reactions } from "../db/schema/chats";
 import { restoredMarks } from "../db/schema/encryption";
-import { kv } from "../db/schema/queues";
-import { ftsAdd, ftsUpdate, searchableText } from "../db/search";
+import { kv, outbox } from "../db/schema/queues";
+import { ftsAddNew, ftsUpdate, searchableText } from "../db/search";
 import { writeRows } from "../db/writeRows";
 import type { HistoryPage } from "../foundation/endpoints";
 import type { OpaqueContent } from "../model/content";
+import { uuidv7 } from "../model/ids";
 import { isJsonObject } from "../model/json";
 import { isWipedContent } from "../model/keys";
 import type { ServerFrame } from "../model/serverFrames";
 import { type MessageView, type ReactionView, SealedReactionView } from "../model/views";
 import type { SyncAccount } from "./account";
 import { applyHeldChange, messagesWithOwnEdit } from "./applyEdits";
+import { enqueueOp } from "./enqueueOp";
 import { type MessageCopy, mergeMessage, wasOpened } from "./mergeMessage";
 import { msOr, msOrNull } from "./times";
 
@@ -35,13 +37,19 @@ export function upsertMessage(db: AppDatabase, message: MessageView, account: Sy
 /** A page at a time: whatever its messages need to know is read once for all of them. */
 export function upsertMessages(db: AppDatabase, arrived: MessageView[], account: SyncAccount) {
   const chats = chatsOf(db, arrived);
-  const shown = arrived.filter(
+  const uncleared = arrived.filter(
     ({ conversationId, seq }) => seq > (chats.get(conversationId)?.clearedSeq ?? 0),
   );
-  if (shown.length === 0) return;
+  if (uncleared.length === 0) return;
 
   const now = account.now();
-  const copies = copiesOf(db, shown);
+  const { copies, origins } = copiesOf(db, uncleared);
+  // A message's id is no secret: nobody may put his own words in its place.
+  const shown = uncleared.filter((message) => {
+    const origin = originOf(message);
+    if (!origins.has(message.id)) origins.set(message.id, origin);
+    return origins.get(message.id) === origin;
+  });
   const added = shown.filter(({ id }) => !copies.has(id));
   const addedIds = new Set(added.map(({ id }) => id));
   const marks = takeMarks(db, added);
@@ -50,6 +58,7 @@ export function upsertMessages(db: AppDatabase, arrived: MessageView[], account:
   const sealedSince = new Map<string, number>();
   const addedBodies = new Map<string, string | null>();
   const storedBodies = new Map<string, string | null>();
+  const cameBack: MessageView[] = [];
 
   const rows = shown.map((message) => {
     const { id, conversationId, senderId, seq, kind, replyToId } = message;
@@ -58,6 +67,7 @@ export function upsertMessages(db: AppDatabase, arrived: MessageView[], account:
     const opened = stored && wasOpened(message, stored) ? stored : account.e2ee.openContent(db, message);
     const merged = mergeMessage(message, opened, stored, ownEdits.has(id), now);
     merged.hiddenLocally ||= mark?.hidden ?? false;
+    if (merged.deletedAt !== null && !message.deletedAt && senderId === account.meId) cameBack.push(message);
     copies.set(id, merged); // should the page hold it twice
 
     const serverTs = msOr(message.createdAt, now);
@@ -80,12 +90,27 @@ export function upsertMessages(db: AppDatabase, arrived: MessageView[], account:
     key: ["id"],
     keep: ["conversationId", "senderId", "replyToId", "clientTs", "starredAt"],
   });
-  ftsAdd(db, addedBodies);
+  ftsAddNew(db, addedBodies);
   ftsUpdate(db, storedBodies);
   for (const [id, since] of sealedSince) {
     if (since < (chats.get(id)?.e2eeSince ?? Infinity)) account.e2ee.markEncrypted(db, id, since);
   }
   for (const { id } of shown) applyHeldChange(db, id, account);
+  deleteAgain(db, cameBack, account);
+}
+
+/** The service forgot that these were deleted, or got them only after that: now others can read them. */
+function deleteAgain(db: AppDatabase, list: MessageView[], account: SyncAccount) {
+  for (const { id: messageId, conversationId } of list) {
+    const isQueued = and(
+      eq(outbox.op, "message.delete"),
+      sql`${outbox.payload} ->> '$.messageId' = ${messageId}`,
+    );
+    if (db.select({ id: outbox.id }).from(outbox).where(isQueued).get()) continue;
+    const now = account.now();
+    enqueueOp(db, { id: uuidv7(now), conversationId, op: "message.delete", payload: { messageId }, now });
+    account.hasQueued = true;
+  }
 }
 
 /** One page of what came before the messages stored so far. */
@@ -207,15 +232,29 @@ const chatsById = prepared((db) => {
     .prepare();
 });
 
-function copiesOf(db: AppDatabase, list: MessageView[]): Map<string, MessageCopy> {
-  const stored = copiesById(db).all({ ids: idsOf(list) });
-  return new Map(stored.map(({ id, ...copy }) => [id, copy]));
+/** With where each message is from. */
+function copiesOf(db: AppDatabase, list: MessageView[]) {
+  const copies = new Map<string, MessageCopy>();
+  const origins = new Map<string, string>();
+  for (const { id, conversationId, senderId, ...copy } of copiesById(db).all({ ids: idsOf(list) })) {
+    copies.set(id, copy);
+    origins.set(id, originOf({ conversationId, senderId }));
+  }
+  return { copies, origins };
+}
+
+function originOf({ conversationId, senderId }: Pick<MessageView, "conversationId" | "senderId">): string {
+  return `${conversationId} ${senderId}`;
 }
 
 const copiesById = prepared((db) => {
-  const { id, content, editedAt, deletedAt, encrypted, undecryptable, hiddenLocally } = messages;
+  const { id, conversationId, senderId, content, editedAt, deletedAt } = messages;
+  const { encrypted, undecryptable, hiddenLocally } = messages;
   return db
-    .select({ id, content, editedAt, deletedAt, encrypted, undecryptable, hiddenLocally })
+    .select({
+      ...{ id, conversationId, senderId, content, editedAt, deletedAt },
+      ...{ encrypted, undecryptable, hiddenLocally },
+    })
     .from(messages)
     .where(isOneOfGiven(id, "ids"))
     .prepare();

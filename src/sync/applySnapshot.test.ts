@@ -13,13 +13,14 @@ import type { MomentView } from "../model/moments";
 import type { ConversationView } from "../model/views";
 import { onTableChange } from "../platform/database";
 import { createSyncAccount, type SyncAccount } from "./account";
-import { applyConversationView, resetConversation, rollBack } from "./applyConversations";
+import { applyAnsweredView, applyConversationView, resetConversation, rollBack } from "./applyConversations";
 import { applyEvent } from "./applyEvent";
 import { applyHistoryPage } from "./applyMessages";
 import { applyMoment, applyMoments } from "./applyMoments";
 import { applyPlansResponse } from "./applyPlans";
 import { applySnapshot } from "./applySnapshot";
 import { applyBlocks } from "./applyUsers";
+import { dropOutdatedReactions } from "./outdatedReactions";
 import {
   conversationView,
   isoAt,
@@ -129,6 +130,18 @@ describe("a view of a chat", () => {
   });
 });
 
+test("an answer that is slower than the socket brings only the person's own settings", () => {
+  apply({ lastSeq: 4, name: "Old" });
+  const event = { conversationId: chat, seq: 5, actorId: ana, createdAt: isoAt(1) };
+  applyEvent(db, { ...event, type: "conversation.renamed", name: "New" }, account);
+  const late = view({ lastSeq: 4, name: "Old", members: [memberView(me)], pinnedAt: isoAt(2) });
+  applyAnsweredView(db, late, account);
+  expect(chatRow()).toMatchObject({ name: "New", pinnedAt: Date.parse(isoAt(2)) });
+  expect(db.select().from(conversationMembers).all()).toHaveLength(2);
+  applyAnsweredView(db, { ...late, lastSeq: 5 }, account);
+  expect(chatRow().name).toBe("Old");
+});
+
 describe("a service that went back", () => {
   const filled = () => {
     const members = [
@@ -146,19 +159,16 @@ describe("a service that went back", () => {
 
   test("new messages are shown and unread, and get their notices", () => {
     const old = filled();
-    rollBack(db, chat, 10);
+    const members = [
+      memberView(me, { readSeq: 8, deliveredSeq: 9 }),
+      memberView(ana, { readSeq: null, deliveredSeq: 10 }),
+    ];
+    rollBack(db, view({ lastSeq: 10, clearedSeq: 5, members }), account);
     expect(chatRow()).toMatchObject({
-      ...{
-        lastSeq: 10,
-        cursorSeq: 10,
-        clearedSeq: 10,
-        myReadSeq: 10,
-        oldestSeq: null,
-        historyComplete: false,
-      },
+      ...{ lastSeq: 10, cursorSeq: 10, clearedSeq: 5, myReadSeq: 8, oldestSeq: null, historyComplete: false },
     });
     expect(db.select().from(conversationMembers).all()).toMatchObject([
-      { deliveredSeq: 10, readSeq: 10 },
+      { deliveredSeq: 9, readSeq: 8 },
       { deliveredSeq: 10, readSeq: null },
     ]);
     expect(db.select().from(reactions).all()).toEqual([]);
@@ -189,21 +199,21 @@ test("where a snapshot ends, the next events begin again, also behind numbers th
   expect(chatRow()).toMatchObject({ lastSeq: 20, cursorSeq: 10 });
 });
 
-test("a reaction that was taken back keeps its sealed ids until the service has heard of it", () => {
-  apply({ lastSeq: 1 });
+test("a page of history takes the reactions with it that the service no longer has, sealed ones too", () => {
   const sealed = { e2ee: 1 as const, dv: "", sk: "", it: 0, n: "", c: "", sg: "" };
-  for (const emoji of ["👍", "😂"]) {
-    const reaction = { id: emoji, conversationId: chat, messageId: "message", userId: me, emoji };
-    db.insert(sealedReactions)
-      .values({ ...reaction, sealed, createdAt: 1 })
-      .run();
+  for (const emoji of ["👍", "😂", "❤️"]) {
+    const reaction = { messageId: "message", userId: me, emoji, createdAt: 1 };
+    db.insert(reactions).values(reaction).run();
+    if (emoji === "❤️") continue;
+    const row = { ...reaction, id: emoji, conversationId: chat, sealed };
+    db.insert(sealedReactions).values(row).run();
   }
-  const payload = { messageId: "message", emoji: "👍" };
-  db.insert(outbox)
-    .values({ id: "unset", conversationId: chat, op: "reaction.unset", payload, createdAt: 1 })
-    .run();
-  resetConversation(db, chat);
-  expect(db.select({ id: sealedReactions.id }).from(sealedReactions).all()).toEqual([{ id: "👍" }]);
+  const messages = [{ ...messageView({ conversationId: chat }), id: "message" }];
+  const page = { messages, reactions: [], sealedReactions: [{ id: "👍" }], hasMore: true };
+  dropOutdatedReactions(db, chat, page, null);
+  for (const table of [reactions, sealedReactions]) {
+    expect(db.select({ emoji: table.emoji }).from(table).all()).toEqual([{ emoji: "👍" }]);
+  }
 });
 
 describe("plans", () => {

@@ -1,38 +1,52 @@
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { setAppPhase } from "../platform/appState.node";
-import { followApp } from "./backgroundPolicy";
-import type { CallsInConnection } from "./connectionParts";
+import { BackgroundPolicy } from "./backgroundPolicy";
+import { TestClock } from "./testing/TestClock";
 
+let clock: TestClock;
 let isOpen: boolean;
+/** What was just done has reached the service. */
+let delivered: (() => void) | null;
+let openings: number;
 let stopFollowing: () => void;
 let callsChanged: () => void;
 const call = { isJoined: false, rings: false };
 
 beforeEach(() => {
+  clock = new TestClock();
   isOpen = true;
+  openings = 0;
+  delivered = null;
   Object.assign(call, { isJoined: false, rings: false });
-  const become = (open: boolean) => {
-    isOpen = open;
+  const open = () => {
+    if (!isOpen) openings++;
+    isOpen = true;
   };
   const transport = {
     get state() {
       return isOpen ? ("open" as const) : ("closed" as const);
     },
-    connect: () => become(true),
-    reconnectNow: () => become(true),
-    close: () => become(false),
+    connect: open,
+    reconnectNow: open,
+    close() {
+      isOpen = false;
+    },
   };
-  const calls: CallsInConnection = {
+  const calls = {
     isJoined: () => call.isJoined,
     ringsFor: () => call.rings,
-    onChange: (listener) => {
+    onChange: (listener: () => void) => {
       callsChanged = listener;
       return () => {};
     },
-    reset: () => {},
+    reset() {},
   };
-  const engine = { meId: "me", setPresence: () => {}, sweepExpired: () => 0 };
-  stopFollowing = followApp(engine, transport, calls);
+  const onceDelivered = (run: () => void) => {
+    if (delivered) delivered = run;
+    else run();
+  };
+  const engine = { meId: "me", setPresence() {}, sweepExpired: () => 0, onceDelivered };
+  stopFollowing = new BackgroundPolicy({ engine, transport, calls, clock }).follow();
 });
 
 afterEach(() => {
@@ -53,6 +67,34 @@ test("the socket closes when the app goes away and opens when it is back", () =>
   expect(isOpen).toBe(false);
   setAppPhase("active");
   expect(isOpen).toBe(true);
+});
+
+test("what was just sent still leaves, for ten seconds at most", async () => {
+  delivered = () => {};
+  setAppPhase("background");
+  await clock.advance(9999);
+  expect(isOpen).toBe(true);
+  delivered();
+  expect(isOpen).toBe(false);
+
+  setAppPhase("active");
+  setAppPhase("background");
+  await clock.advance(10_000);
+  expect(isOpen).toBe(false);
+});
+
+test("coming back in time keeps the socket; later it is a new one, even if no timer ran meanwhile", async () => {
+  delivered = () => {};
+  setAppPhase("background");
+  setAppPhase("active");
+  delivered();
+  await clock.advance(60_000);
+  expect([isOpen, openings]).toEqual([true, 0]);
+
+  setAppPhase("background");
+  clock.putBack(-10_000);
+  setAppPhase("active");
+  expect([isOpen, openings]).toEqual([true, 1]);
 });
 
 test("a ring holds it open until it ends, answered or not", () => {

@@ -1,5 +1,6 @@
 import { appState } from "../platform/appState";
 import { network } from "../platform/network";
+import type { Clock, Timer } from "./clock";
 import type { CallsInConnection } from "./connectionParts";
 import { flushDrafts } from "./drafts";
 import type { SyncEngine } from "./engine";
@@ -8,50 +9,100 @@ import type { SocketTransport } from "./transport";
 export const CLOSES_IN_BACKGROUND = appState.losesNetworkInBackground;
 export const watchLooking = appState.onLooking;
 
+/** What was just done must not wait until the app is opened again, but a dead network must not keep the phone awake. */
+const LONGEST_STAY_MS = 10_000;
+
 export function appActive(): boolean {
   return appState.current() === "active";
 }
 
-type Transport = Pick<SocketTransport, "state" | "connect" | "close" | "reconnectNow">;
-type Engine = Pick<SyncEngine, "meId" | "setPresence" | "sweepExpired">;
+interface Followed {
+  engine: Pick<SyncEngine, "meId" | "setPresence" | "sweepExpired" | "onceDelivered">;
+  transport: Pick<SocketTransport, "state" | "connect" | "close" | "reconnectNow">;
+  calls: CallsInConnection;
+  clock: Clock;
+}
 
-/** Opens and closes the socket as the person comes and goes. Answers how to stop that. */
-export function followApp(engine: Engine, transport: Transport, calls?: CallsInConnection): () => void {
+/** Opens and closes the socket as the person comes and goes. */
+export class BackgroundPolicy {
   /** The app went away while a call was ringing: the socket may be the only one to tell when that ends. */
-  let isHeldForRing = false;
-  const isJoined = () => calls?.isJoined() ?? false;
-  const isRinging = () => calls?.ringsFor(engine.meId) ?? false;
+  private isHeldForRing = false;
+  /** The socket closes as soon as everything is sent. */
+  private leaving: { until: number; timer: Timer } | null = null;
 
-  const stops = [
-    appState.onChange((phase) => {
-      if (phase === "active") comeBack();
-      if (phase === "background") goAway();
-    }),
-    calls?.onChange(() => {
-      if (!isHeldForRing || isJoined() || isRinging()) return;
-      isHeldForRing = false;
-      if (CLOSES_IN_BACKGROUND && !appActive()) transport.close();
-    }),
-    watchLooking((isLooking) => engine.setPresence(isLooking ? "active" : "background")),
-    network.onConnected(() => {
-      if (appActive() && transport.state !== "open") transport.reconnectNow();
-    }),
-  ];
-  return () => {
-    for (const stop of stops) stop?.();
-  };
+  constructor(private readonly followed: Followed) {}
 
-  function comeBack() {
-    isHeldForRing = false;
+  /** Answers how to stop that. */
+  follow(): () => void {
+    const { engine, transport, calls } = this.followed;
+    const stops = [
+      appState.onChange((phase) => {
+        if (phase === "active") this.comeBack();
+        if (phase === "background") this.goAway();
+      }),
+      calls.onChange(() => {
+        if (!this.isHeldForRing || calls.isJoined() || calls.ringsFor(engine.meId)) return;
+        this.isHeldForRing = false;
+        if (!appActive()) this.leave();
+      }),
+      watchLooking((isLooking) => engine.setPresence(isLooking ? "active" : "background")),
+      network.onChange((isConnected) => {
+        const isOpen = transport.state === "open";
+        // A socket that lost its network still seems open, until a ping has waited for its answer.
+        if (isConnected ? appActive() && !isOpen : isOpen) transport.reconnectNow();
+      }),
+    ];
+    return () => {
+      this.stay();
+      for (const stop of stops) stop();
+    };
+  }
+
+  /** True while the socket is only open for what is still on its way. */
+  get isLeaving(): boolean {
+    return this.leaving !== null;
+  }
+
+  leave() {
+    if (!CLOSES_IN_BACKGROUND) return;
+    this.stay();
+    const { engine, clock } = this.followed;
+    const leaving = {
+      until: clock.now() + LONGEST_STAY_MS,
+      timer: clock.setTimeout(() => this.hangUp(), LONGEST_STAY_MS),
+    };
+    this.leaving = leaving;
+    engine.onceDelivered(() => {
+      if (this.leaving === leaving) this.hangUp();
+    });
+  }
+
+  stay() {
+    this.followed.clock.clearTimeout(this.leaving?.timer);
+    this.leaving = null;
+  }
+
+  private comeBack() {
+    const { engine, transport, clock } = this.followed;
+    this.isHeldForRing = false;
+    // Timers may stand still in the background, and nobody knows what became of the socket since.
+    if (this.leaving && clock.now() >= this.leaving.until) transport.close();
+    this.stay();
     engine.sweepExpired();
     transport.connect();
     engine.setPresence("active");
   }
 
-  function goAway() {
+  private goAway() {
+    const { engine, calls } = this.followed;
     engine.setPresence("background");
-    isHeldForRing = !isJoined() && isRinging();
-    if (CLOSES_IN_BACKGROUND && !isJoined() && !isHeldForRing) transport.close();
+    this.isHeldForRing = !calls.isJoined() && calls.ringsFor(engine.meId);
+    this.leave();
     flushDrafts();
+  }
+
+  private hangUp() {
+    this.stay();
+    if (!this.followed.calls.isJoined() && !this.isHeldForRing) this.followed.transport.close();
   }
 }

@@ -2,6 +2,8 @@ import { eq } from "drizzle-orm";
 import { describe, expect, test } from "vitest";
 import type { AppDatabase } from "../db/handle";
 import { conversations, messages, reactions } from "../db/schema/chats";
+import { outbox } from "../db/schema/queues";
+import { ApiError } from "../foundation/api";
 import type { HistoryPage } from "../foundation/endpoints";
 import type { ConversationEvent } from "../model/events";
 import type { EventsPage } from "../model/serverFrames";
@@ -197,20 +199,117 @@ describe("after a connection opens", () => {
     expect(cursor(db)).toBe(101);
   });
 
-  test("a resync starts the chat afresh and pages back to where it was", async () => {
+  test("own messages that a service lost when it went back are sent again, with their edits", async () => {
+    const app = testEngine();
+    setCursor(app.db, 97);
+    const { transport, engine, queued } = started({
+      db: app.db,
+      fetchHistory: async () => history(message(98, { senderId: ME })),
+    });
+    const own = { senderId: ME };
+    transport.receive(page([said(98, own), said(99, own), said(100), said(101, own)]));
+    await settled();
+    engine.editMessage(message(99).id, { type: "text", text: "Edited" });
+    await settled();
+    engine.deleteMessage(message(101).id);
+    await settled();
+    transport.requests.length = 0;
+
+    transport.become("closed");
+    transport.become("open");
+    transport.receive(snapshot([view(98)]));
+    await settled();
+    expect(transport.requests).toMatchObject([
+      { type: "message.send", id: message(99).id, content: { text: "Message 99" } },
+      { type: "message.edit", messageId: message(99).id, content: { text: "Edited" } },
+    ]);
+    expect(queued()).toEqual([]);
+  });
+
+  test("a resync brings back all that was missed, however much it is and however often it is interrupted", async () => {
     const app = testEngine();
     setCursor(app.db, 250);
-    const { transport, db } = started({
-      db: app.db,
-      fetchHistory: async (_, beforeSeq) => {
-        const newest = (beforeSeq ?? 501) - 1;
-        return history(message(newest - 99), message(newest));
-      },
-    });
-    transport.receive({ type: "conversation.updated", conversation: view(500) });
+    let requests = 0;
+    const fetchHistory = async (_: string, beforeSeq: number | null) => {
+      if (++requests % 5 === 0) throw new ApiError(0, "network", "Could not reach the server");
+      const newest = (beforeSeq ?? 2501) - 1;
+      return history(...Array.from({ length: 100 }, (_, index) => message(newest - 99 + index)));
+    };
+    const { transport, db, engine, clock } = started({ db: app.db, fetchHistory });
+    transport.receive({ type: "conversation.updated", conversation: view(2500) });
     transport.receive(page([], { resync: true }));
     await settled();
-    expect(stored(db)).toMatchObject({ cursorSeq: 500, oldestSeq: 201 });
+    expect(stored(db)).toMatchObject({ cursorSeq: 2500, oldestSeq: 2101 });
+    await clock.advance(30_000);
+    expect(stored(db)?.oldestSeq).toBe(1701);
+
+    engine.stop();
+    const later = started({ db, fetchHistory });
+    later.transport.receive({ type: "sync.done" });
+    await later.clock.advance(120_000);
+    expect(stored(db)?.oldestSeq).toBe(201);
+    expect(db.select().from(messages).all()).toHaveLength(2300);
+    const before = requests;
+    later.transport.receive({ type: "sync.done" });
+    expect(requests).toBe(before);
+  });
+
+  test("what a resync finds is unread, and not cleared, as far as the service says", async () => {
+    const app = testEngine();
+    setCursor(app.db, 250);
+    app.db.update(conversations).set({ myReadSeq: 250, clearedSeq: 240 }).run();
+    const read = {
+      id: "read",
+      conversationId: CHAT,
+      op: "read" as const,
+      payload: { seq: 250 },
+      createdAt: 0,
+    };
+    app.db.insert(outbox).values(read).run();
+    const { transport, db } = started({
+      db: app.db,
+      fetchHistory: async () => history(message(230), message(260)),
+    });
+    const member = { role: "member" as const, joinedAt: AT, leftAt: null };
+    const members = [{ ...member, userId: ME, deliveredSeq: 220, readSeq: 220 }];
+    transport.receive(snapshot([{ ...view(260), clearedSeq: 210, members }]));
+    transport.receive(page([], { resync: true }));
+    await settled();
+    expect(stored(db)).toMatchObject({ myReadSeq: 220, clearedSeq: 210 });
+    expect(db.select().from(messages).all()).toHaveLength(2);
+    expect(db.select().from(outbox).all()).toEqual([]);
+  });
+
+  test("reactions stay until the page of their message tells which are left", async () => {
+    const reaction = (seq: number, emoji: string) => {
+      return { messageId: message(seq).id, userId: ANNA, emoji, createdAt: AT };
+    };
+    const { transport, db, engine } = started({
+      fetchHistory: async () => ({
+        ...history(message(240), message(300)),
+        reactions: [reaction(240, "😂")],
+      }),
+    });
+    for (const seq of [10, 240]) {
+      setCursor(db, seq - 1);
+      transport.receive({ type: "event", event: said(seq) });
+      const added = { type: "reaction.added", conversationId: CHAT, actorId: ANNA } as const;
+      transport.receive({ type: "event", event: { ...added, seq: seq + 1, ...reaction(seq, "👍") } });
+    }
+    transport.become("closed");
+    engine.toggleReaction(message(240).id, "❤️");
+    transport.become("open");
+    transport.receive(snapshot([view(300)]));
+    transport.receive(page([], { resync: true }));
+    const shown = () =>
+      db
+        .select()
+        .from(reactions)
+        .all()
+        .map(({ emoji }) => emoji);
+    expect(shown()).toEqual(["👍", "👍", "❤️"]);
+    await settled();
+    expect(shown()).toEqual(["👍", "❤️", "😂"]);
   });
 
   function history(...list: MessageView[]): HistoryPage {
@@ -274,4 +373,45 @@ test("a version that the service refuses hangs up first and then says so", () =>
   transport.close = () => steps.push("closed");
   transport.receive({ type: "error", code: "upgrade_required", message: "Too old" });
   expect(steps).toEqual(["closed", "Too old"]);
+});
+
+test("events that the phone has applied long ago don't keep a newer copy out of the history", async () => {
+  let arrive = (_: HistoryPage) => {};
+  const { engine, transport, db } = started({
+    fetchHistory: () =>
+      new Promise((resolve) => {
+        arrive = resolve;
+      }),
+  });
+  const { id: messageId } = message(1);
+  const edited = (text: string, editedAt: string) => ({ content: { type: "text", text }, editedAt });
+  const common = { type: "message.edited", conversationId: CHAT, actorId: ANNA, createdAt: AT } as const;
+  const first = edited("first", "2026-01-01T00:01:00.000Z");
+  const events = [said(1), { ...common, seq: 2, messageId, ...first }];
+  transport.receive(page(events));
+  await settled();
+  const loading = engine.loadOlderHistory(CHAT);
+  transport.receive(page(events));
+  await settled();
+  const second = edited("second", "2026-01-01T00:00:30.000Z"); // by a service that went back and on
+  arrive({ messages: [message(1, second)], reactions: [], hasMore: false });
+  await loading;
+  expect(db.select().from(messages).get()?.content).toEqual(second.content);
+});
+
+test("a phone on which every transaction takes long doesn't apply a page message by message", async () => {
+  const { transport, clock, db } = started();
+  let turns = 0;
+  const { nextTurn } = clock;
+  clock.nextTurn = (run) => {
+    turns++;
+    nextTurn.call(clock, run);
+  };
+  const { now } = clock;
+  let asked = 0;
+  clock.now = () => now.call(clock) + 12 * asked++;
+  transport.receive(page(Array.from({ length: 200 }, (_, index) => said(index + 1))));
+  await clock.advance(1000);
+  expect(cursor(db)).toBe(200);
+  expect(turns).toBeLessThan(20);
 });

@@ -5,7 +5,13 @@ import type { ConversationEvent } from "../model/events";
 import { LIMITS } from "../model/limits";
 import type { EventsPage } from "../model/serverFrames";
 import type { ConversationView, Snapshot } from "../model/views";
-import { applyConversationView, noteMemberAdded, resetConversation, rollBack } from "./applyConversations";
+import {
+  applyConversationView,
+  lowerMarks,
+  noteMemberAdded,
+  resetConversation,
+  rollBack,
+} from "./applyConversations";
 import { applyEvent, applyEventsPage } from "./applyEvent";
 import { applySnapshot } from "./applySnapshot";
 import type { Timer } from "./clock";
@@ -18,6 +24,8 @@ const ASK_AGAIN_MS = 10_000;
 const MAX_EARLY_EVENTS = 20;
 /** Screens draw between two slices of a long page. */
 const SLICE_MS = 6;
+/** Where a transaction takes longer than that by itself, smaller ones would only make it worse. */
+const SMALLEST_SLICE = 16;
 
 type MemberAdded = Extract<ConversationEvent, { type: "member.added" }>;
 
@@ -34,13 +42,15 @@ export class CatchUp {
   /** Sent on this connection and not answered yet, oldest first. */
   private hellos: Hello[] = [];
   private helloTimer: Timer | null = null;
+  /** What the snapshot said of each chat, until all that follows it is here. */
+  private told = new Map<string, ConversationView>();
   /** Who joined chats that this phone doesn't hold yet. */
   private readonly early = new Map<string, MemberAdded[]>();
   /** The last question for events of each chat. */
   private readonly asked = new Map<string, { afterSeq: number; at: number }>();
   private readonly toAskAgain = new Map<string, number>();
   private askAgainTimer: Timer | null = null;
-  private sliceSize = 16;
+  private sliceSize = SMALLEST_SLICE;
 
   constructor(
     private readonly context: SyncContext,
@@ -62,9 +72,16 @@ export class CatchUp {
     if (!transport.send({ type: "hello", appVersion, cursors: sent, confirmsRings: true })) this.hellos.pop();
   }
 
+  /** The service has said all that it had to say. */
+  finish() {
+    this.told.clear();
+    this.history.fetchMissed();
+  }
+
   /** What was asked on a lost connection is never answered. */
   forgetQuestions() {
     this.hellos = [];
+    this.told.clear();
     this.asked.clear();
   }
 
@@ -73,6 +90,7 @@ export class CatchUp {
     this.context.clock.clearTimeout(this.askAgainTimer);
     this.early.clear();
     this.forgetQuestions();
+    this.history.stop();
   }
 
   takeSnapshot(snapshot: Snapshot) {
@@ -89,23 +107,21 @@ export class CatchUp {
 
     applySnapshot(db, snapshot, account, hello?.sentAt);
     forgetGone();
-    for (const { id, lastSeq } of wentBack) {
-      account.heldChanges.forget(id);
-      rollBack(db, id, lastSeq);
-      this.reloadHistory(id, lastSeq);
+    for (const view of wentBack) {
+      account.heldChanges.forget(view.id);
+      rollBack(db, view, account);
+      this.history.startAfresh(view.id);
     }
+    this.told = new Map(snapshot.conversations.map((view) => [view.id, view]));
     this.applyEarly(true);
-    onCallsSnapshot?.(snapshot.calls);
-    onPresence?.(snapshot.presence, true);
+    onCallsSnapshot(snapshot.calls);
+    onPresence(snapshot.presence, true);
   }
 
   async takePage(page: EventsPage) {
     const { conversationId, events } = page;
     if (page.resync) {
-      const cursor = this.chat(conversationId)?.cursorSeq ?? 0;
-      this.context.account.heldChanges.forget(conversationId);
-      resetConversation(this.context.db, conversationId);
-      this.reloadHistory(conversationId, cursor);
+      this.startAfresh(conversationId);
       return;
     }
     const forgetGone = watchMedia(this.context, events.flatMap(idOfLosing));
@@ -152,14 +168,27 @@ export class CatchUp {
     if (chat && chat.lastSeq > chat.cursorSeq) this.fetchEvents(view.id, chat.cursorSeq);
   }
 
+  private startAfresh(conversationId: string) {
+    const { db, account } = this.context;
+    const view = this.told.get(conversationId);
+    account.heldChanges.forget(conversationId);
+    db.transaction((tx) => {
+      resetConversation(tx, conversationId);
+      if (view) lowerMarks(tx, view, account);
+    });
+    this.history.startAfresh(conversationId);
+  }
+
   /** True when events are missing in between. */
   private async applyInSlices(page: EventsPage): Promise<boolean> {
     const { db, account, clock, isStopped } = this.context;
-    for (let start = 0; start < page.events.length; ) {
-      const events = page.events.slice(start, start + this.sliceSize);
+    const cursor = this.chat(page.conversationId)?.cursorSeq ?? 0;
+    const due = page.events.filter(({ seq }) => seq > cursor);
+    for (let start = 0; start < due.length; ) {
+      const events = due.slice(start, start + this.sliceSize);
       const startedAt = clock.now();
-      const { gap } = applyEventsPage(db, { ...page, events }, account);
-      this.history.noteEvents(page.conversationId, events);
+      const { applied, gap } = applyEventsPage(db, { ...page, events }, account);
+      this.history.noteEvents(page.conversationId, events.slice(0, applied));
       if (gap) return true;
       const took = clock.now() - startedAt;
       start += events.length;
@@ -167,10 +196,10 @@ export class CatchUp {
       // The last slice of a page is short and says little.
       if (events.length === this.sliceSize || took > SLICE_MS) {
         const fitting = Math.ceil(this.sliceSize * Math.min(2, SLICE_MS / Math.max(1, took)));
-        this.sliceSize = Math.min(LIMITS.SYNC_PAGE_SIZE, fitting);
+        this.sliceSize = Math.min(LIMITS.SYNC_PAGE_SIZE, Math.max(SMALLEST_SLICE, fitting));
       }
       // After the last one too: the next page may be waiting.
-      if (events.length < page.events.length) await new Promise<void>((resolve) => clock.nextTurn(resolve));
+      if (events.length < due.length) await new Promise<void>((resolve) => clock.nextTurn(resolve));
       if (isStopped()) break;
     }
     return false;
@@ -178,9 +207,9 @@ export class CatchUp {
 
   private report(event: ConversationEvent) {
     const { meId, onMessageGone, onConversationGone, onMemberAdded } = this.context;
-    if (event.type === "message.deleted") onMessageGone?.(event.messageId);
-    if (event.type === "member.left" && event.userId === meId) onConversationGone?.(event.conversationId);
-    if (event.type === "member.added" && event.userId !== meId) onMemberAdded?.(event.conversationId);
+    if (event.type === "message.deleted") onMessageGone(event.messageId);
+    if (event.type === "member.left" && event.userId === meId) onConversationGone(event.conversationId);
+    if (event.type === "member.added" && event.userId !== meId) onMemberAdded(event.conversationId);
   }
 
   private keepEarly(event: MemberAdded) {
@@ -240,12 +269,6 @@ export class CatchUp {
     for (const [conversationId, afterSeq] of questions) {
       if (this.chat(conversationId)?.cursorSeq === afterSeq) this.fetchEvents(conversationId, afterSeq);
     }
-  }
-
-  private reloadHistory(conversationId: string, downToSeq: number) {
-    this.history.reload(conversationId, downToSeq).catch((error) => {
-      this.context.log("could not reload history", error);
-    });
   }
 
   private chat(conversationId: string) {

@@ -1,14 +1,16 @@
 import { eq } from "drizzle-orm";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { type Device, startService } from "../../service/testing/people";
+import { useE2eeStore } from "../crypto/e2eeStore";
 import { db } from "../db/connection";
 import { conversations, messages, reactions } from "../db/schema/chats";
 import { outbox } from "../db/schema/queues";
 import { setApiToken } from "../foundation/api";
 import { api } from "../foundation/endpoints";
 import { setAppPhase } from "../platform/appState.node";
-import { isConnected, startEngine, stopEngine, whileConnected } from "./connection";
+import { isConnected, setConnectionParts, startEngine, stopEngine, whileConnected } from "./connection";
 import { useConnectionStore } from "./connectionStore";
+import { testConnectionParts } from "./testing/testDependencies";
 
 // This phone is Ana's, with all that it consists of; Ben only speaks the protocol.
 
@@ -18,12 +20,14 @@ let ana: Awaited<ReturnType<typeof api.auth.login>>;
 let chat: string;
 
 beforeAll(async () => {
+  setConnectionParts(testConnectionParts);
   service = await startService();
   [, ben] = await service.join("ana", "ben");
   const device = { platform: "android" as const, name: "Phone", appVersion: "1.7.0" };
   ana = await api.auth.login({ username: "ana", password: "password", device });
   chat = (await ben.api.conversations.createDirect(ana.user.id)).id;
   setApiToken(ana.token);
+  useE2eeStore.getState().setStatus("setup"); // neither of them has keys
 });
 
 afterAll(async () => {
@@ -69,6 +73,17 @@ test("brings what was missed and what comes, and sends what was written without 
 
   const cursor = () => db.select().from(conversations).where(eq(conversations.id, chat)).get()?.cursorSeq;
   await expect.poll(cursor).toBe(ben.events.at(-1)?.seq);
+});
+
+test("what was sent just before leaving still arrives, then the socket closes", async () => {
+  const engine = start();
+  await synced();
+  const content = { type: "text", text: "On my way" };
+  const id = engine.sendMessage({ conversationId: chat, kind: "text", content });
+  setAppPhase("background");
+  await expect.poll(() => stored(id)?.status).toBe("sent");
+  await expect.poll(isConnected).toBe(false);
+  setAppPhase("active");
 });
 
 test("work in the background opens the socket for as long as it takes", async () => {

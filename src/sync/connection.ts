@@ -3,9 +3,9 @@ import { db } from "../db/connection";
 import { APP_VERSION } from "../foundation/config";
 import { api } from "../foundation/endpoints";
 import { usePrefsStore } from "../foundation/prefs";
-import { apiUrl } from "../foundation/serverAddress";
+import { apiUrl, isApiUrlKnown, loadApiUrl } from "../foundation/serverAddress";
 import { sockets } from "../platform/sockets";
-import { appActive, CLOSES_IN_BACKGROUND, followApp } from "./backgroundPolicy";
+import { appActive, BackgroundPolicy } from "./backgroundPolicy";
 import { systemClock } from "./clock";
 import type { ConnectionParts } from "./connectionParts";
 import { useConnectionStore, useUpdateStore } from "./connectionStore";
@@ -27,19 +27,28 @@ const BACKGROUND_CONNECT_TIMEOUT_MS = 15_000;
 /** Frames hold what people write: nothing of the connection goes into a log. */
 const log: Log = () => {};
 
-let parts: ConnectionParts = {};
-let running: { engine: SyncEngine; transport: SocketTransport; detach: (() => void)[] } | null = null;
+interface Run {
+  engine: SyncEngine;
+  transport: SocketTransport;
+  policy: BackgroundPolicy;
+  detach: (() => void)[];
+}
+
+let given: ConnectionParts | null = null;
+let running: Run | null = null;
 
 /** Once, before the first engine starts. */
-export function setConnectionParts(given: ConnectionParts) {
-  parts = given;
+export function setConnectionParts(parts: ConnectionParts) {
+  given = parts;
 }
 
 /** Everything that the signed-in account's connection consists of is put together here. */
 export function startEngine({ token, meId }: { token: string; meId: string }): SyncEngine {
   stopEngine();
+  if (!given) throw new Error("The connection has no parts yet");
+  const parts = given;
   const transport = new SocketTransport({
-    url: `${apiUrl().replace(/^http/i, "ws")}/v1/ws`,
+    url: socketUrl,
     token,
     clock: systemClock,
     openSocket: sockets.open,
@@ -47,28 +56,30 @@ export function startEngine({ token, meId }: { token: string; meId: string }): S
     onSuspectAuth: parts.onSuspectAuth,
     log,
   });
-  const engine = new SyncEngine(dependenciesOf(transport, meId));
+  const engine = new SyncEngine(dependenciesOf(parts, transport, meId));
+  const policy = new BackgroundPolicy({ engine, transport, calls: parts.calls, clock: systemClock });
   const detach: (() => void)[] = [];
-  running = { engine, transport, detach };
+  running = { engine, transport, policy, detach };
   setEngineInUse(engine);
 
-  core.bindE2ee({ db, request: requestOver(transport, api), log, stickers: parts.stickers });
-  parts.sweepStagedFiles?.(db);
+  const { stickers, onStaleKeys } = parts;
+  core.bindE2ee({ db, request: requestOver(transport, api), log, stickers, onStaleKeys });
+  parts.sweepStagedFiles(db);
   engine.start();
   const phone = { db, meId, log, forgetMedia: parts.forgetMedia };
-  for (const attach of parts.attach ?? []) detach.push(attach(transport, phone));
+  for (const attach of parts.attach) detach.push(attach(transport, phone));
 
   const trimming = systemClock.setTimeout(
-    () => parts.trimMediaCache?.(usePrefsStore.getState().mediaKeepBytes),
+    () => parts.trimMediaCache(usePrefsStore.getState().mediaKeepBytes),
     TRIM_AFTER_START_MS,
   );
   detach.push(() => systemClock.clearTimeout(trimming));
 
   useDraftStore.getState().hydrate(db);
   usePrefsStore.getState().hydrate(db);
-  for (const hydrate of parts.hydrate ?? []) hydrate(db);
+  for (const hydrate of parts.hydrate) hydrate(db);
 
-  detach.push(followApp(engine, transport, parts.calls), backUpStickers());
+  detach.push(policy.follow(), backUpStickers());
   return engine;
 }
 
@@ -79,7 +90,7 @@ export function stopEngine() {
   engine?.stop();
   running = null;
   setEngineInUse(null);
-  parts.calls?.reset();
+  given?.calls.reset();
 }
 
 export function isConnected(): boolean {
@@ -98,16 +109,22 @@ export async function whileConnected<Result>(
   work: () => Promise<Result>,
   timeoutMs = BACKGROUND_CONNECT_TIMEOUT_MS,
 ): Promise<Result> {
-  const { transport } = currentRun();
-  const wasAway = !appActive() && transport.state !== "open";
+  const { transport, policy } = currentRun();
+  const wasAway = !appActive() && (transport.state !== "open" || policy.isLeaving);
+  policy.stay();
   try {
     await whenConnected(timeoutMs);
     return await work();
   } finally {
     const isCurrent = running?.transport === transport;
-    const isNeeded = appActive() || parts.calls?.isJoined();
-    if (CLOSES_IN_BACKGROUND && wasAway && isCurrent && !isNeeded) transport.close();
+    if (wasAway && isCurrent && !appActive()) policy.leave();
   }
+}
+
+/** Once the stored address could be read, the next connection goes there. */
+function socketUrl() {
+  if (!isApiUrlKnown()) void loadApiUrl();
+  return `${apiUrl().replace(/^http/i, "ws")}/v1/ws`;
 }
 
 function currentRun() {
@@ -115,7 +132,7 @@ function currentRun() {
   return running;
 }
 
-function dependenciesOf(transport: SocketTransport, meId: string): SyncDependencies {
+function dependenciesOf(parts: ConnectionParts, transport: SocketTransport, meId: string): SyncDependencies {
   const wiring = wiringOf(core, api, db);
   return {
     ...parts,
@@ -131,7 +148,7 @@ function dependenciesOf(transport: SocketTransport, meId: string): SyncDependenc
     onMemberAdded: (conversationId) => resealScheduledSoon(conversationId, () => {}),
     onSynced: () => {
       wiring.onSynced();
-      parts.onSynced?.();
+      parts.onSynced();
     },
   };
 }

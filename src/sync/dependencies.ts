@@ -17,6 +17,7 @@ export type EngineState = "offline" | "connecting" | "syncing" | "synced";
 export type TransportState = "closed" | "connecting" | "open";
 export type OkFrame = Extract<ServerFrame, { type: "ok" }>;
 export type Log = (text: string, detail?: unknown) => void;
+export type RefusedOperation = "delete" | "edit" | "reaction";
 /** From 0 to 1. */
 export type OnProgress = (fraction: number) => void;
 
@@ -34,8 +35,8 @@ export interface SyncTransport {
 }
 
 /**
- * All that the engine needs from outside. What is optional may be missing: then the engine goes without it, as
- * tests do that look at one subject.
+ * All that the engine needs from outside. Nothing may be left out: a forgotten member would cost people a feature
+ * without a word. Tests that look at one subject have the others filled in.
  */
 export interface SyncDependencies extends SyncCallbacks, UploadServices {
   db: AppDatabase;
@@ -47,62 +48,62 @@ export interface SyncDependencies extends SyncCallbacks, UploadServices {
   e2ee: SyncAccount["e2ee"];
 
   /** Lowest `seq` first. */
-  fetchHistory?(conversationId: string, beforeSeq: number | null, limit: number): Promise<HistoryPage>;
-  fetchPlans?(conversationId: string): Promise<PlansResponse>;
+  fetchHistory(conversationId: string, beforeSeq: number | null, limit: number): Promise<HistoryPage>;
+  fetchPlans(conversationId: string): Promise<PlansResponse>;
   /** The other road for a message that the socket keeps losing. */
-  restSend?(message: SendMessageInput): Promise<Pick<MessageView, "seq" | "createdAt">>;
+  restSend(message: SendMessageInput): Promise<Pick<MessageView, "seq" | "createdAt">>;
   /** Makes a frame ready to leave the phone. */
-  seal?(frame: ClientFrame): Promise<ClientFrame>;
+  seal(frame: ClientFrame): Promise<ClientFrame>;
   /** Drops the local copies of files whose message is gone. */
-  forgetMedia?(media: MediaRef[]): void;
+  forgetMedia(media: MediaRef[]): void;
   /** Empties view-once messages that are over; answers their files. */
-  sweepViewOnce?(): MediaRef[];
-  appActive?(): boolean;
-  log?: Log;
+  sweepViewOnce(serverNow: number): MediaRef[];
+  appActive(): boolean;
+  log: Log;
 }
 
 interface SyncCallbacks {
-  onState?(state: EngineState): void;
-  onTyping?(conversationId: string, userId: string, isTyping: boolean): void;
+  onState(state: EngineState): void;
+  onTyping(conversationId: string, userId: string, isTyping: boolean): void;
   /** With `replaceAll` nobody else is known to be online. */
-  onPresence?(presence: PresenceView[], replaceAll: boolean): void;
-  onCallState?(call: CallState): void;
-  onCallsSnapshot?(calls: CallState[]): void;
-  onMeUpdated?(me: PublicUser): void;
-  onMomentReacted?(userId: string, emoji: string): void;
-  onKeyShares?(shares: PendingShare[]): void;
-  onKeyRequests?(requests: PendingKeyRequest[]): void;
-  onSynced?(): void;
+  onPresence(presence: PresenceView[], replaceAll: boolean): void;
+  onCallState(call: CallState): void;
+  onCallsSnapshot(calls: CallState[]): void;
+  onMeUpdated(me: PublicUser): void;
+  onMomentReacted(userId: string, emoji: string): void;
+  onKeyShares(shares: PendingShare[]): void;
+  onKeyRequests(requests: PendingKeyRequest[]): void;
+  onSynced(): void;
   /** The service no longer speaks with this version of the app. */
-  onUpgradeRequired?(message: string): void;
+  onUpgradeRequired(message: string): void;
   /** The message was deleted, has expired or was cleared away. */
-  onMessageGone?(messageId: string): void;
+  onMessageGone(messageId: string): void;
   /** Somebody other than this user joined. */
-  onMemberAdded?(conversationId: string): void;
+  onMemberAdded(conversationId: string): void;
   /** This user left, or blocked the other person of a direct chat. */
-  onConversationGone?(conversationId: string): void;
-  onLocationHidden?(userId: string): void;
+  onConversationGone(conversationId: string): void;
+  onLocationHidden(userId: string): void;
   /** The service refused it for good, and what it had changed here was undone. */
-  onRefused?(operation: "delete" | "reaction"): void;
+  onRefused(operation: RefusedOperation): void;
   /** Stars or hidden marks have to reach the key backup. */
-  onMarksChanged?(): void;
+  onMarksChanged(): void;
 }
 
 /** What the upload queue needs. Addresses of files are staged references throughout. */
 interface UploadServices {
-  uploadFile?(spec: UploadSpec, onProgress: OnProgress): Promise<BlobView>;
+  uploadFile(spec: UploadSpec, onProgress: OnProgress): Promise<BlobView>;
   /** Null ends the showing. */
-  onUploadProgress?(uploadId: string, fraction: number | null): void;
-  fileExists?(uri: string): boolean;
-  releaseFile?(uri: string): void;
+  onUploadProgress(uploadId: string, fraction: number | null): void;
+  fileExists(uri: string): boolean;
+  releaseFile(uri: string): void;
   /** Null when there is nothing to gain. */
-  compressFile?(uri: string, uploadId: string, onProgress: OnProgress): Promise<string | null>;
-  sealsMedia?(conversationId: string): Promise<boolean>;
-  sealFile?(uri: string, name: string, onProgress?: OnProgress): Promise<SealedUpload>;
+  compressFile(uri: string, uploadId: string, onProgress: OnProgress): Promise<string | null>;
+  sealsMedia(conversationId: string): Promise<boolean>;
+  sealFile(uri: string, name: string, onProgress?: OnProgress): Promise<SealedUpload>;
   /** Null when no picture can be made of it. */
-  makeThumb?(uri: string): Promise<{ uri: string; width: number; height: number } | null>;
+  makeThumb(uri: string): Promise<{ uri: string; width: number; height: number } | null>;
   /** Keeps the plain file, so that the sender never downloads his own. */
-  keepOpened?(blobId: string, mime: string, uri: string): void | Promise<void>;
+  keepOpened(blobId: string, mime: string, uri: string): void | Promise<void>;
 }
 
 export interface SealedUpload {
@@ -116,7 +117,6 @@ export interface SealedUpload {
 /** What the engine hands to the modules that carry out the user's operations. */
 export interface SyncContext extends SyncDependencies {
   account: SyncAccount;
-  log: Log;
   /** Started after every transaction that queued an operation. */
   outbox: { drain(): Promise<void> };
   /** Asked after every wait: a stopped engine writes nothing more. */

@@ -39,7 +39,7 @@ export function dispatch(frame: ServerFrame, recipients: FrameRecipients): void 
       context.log("server error frame", frame);
       if (frame.code === "upgrade_required") {
         context.transport.close();
-        context.onUpgradeRequired?.(frame.message);
+        context.onUpgradeRequired(frame.message);
       }
       return;
 
@@ -47,18 +47,18 @@ export function dispatch(frame: ServerFrame, recipients: FrameRecipients): void 
       return applyReceipt(db, frame, meId);
     case "user.updated":
       applyUser(db, frame.user, account.now());
-      if (frame.user.id === meId) context.onMeUpdated?.(frame.user);
+      if (frame.user.id === meId) context.onMeUpdated(frame.user);
       return;
     case "blocks":
       applyBlocks(db, frame.userIds);
-      for (const id of directChatsWith(db, frame.userIds)) context.onConversationGone?.(id);
+      for (const id of directChatsWith(db, frame.userIds)) context.onConversationGone(id);
       return;
 
     case "location":
       return applyLocation(db, frame);
     case "location.hidden":
       db.delete(friendLocations).where(eq(friendLocations.userId, frame.userId)).run();
-      return context.onLocationHidden?.(frame.userId);
+      return context.onLocationHidden(frame.userId);
     case "live.share":
       return applyLiveShare(db, frame);
     case "live.unshare":
@@ -74,20 +74,20 @@ export function dispatch(frame: ServerFrame, recipients: FrameRecipients): void 
       return;
     case "moment.reacted":
       updateOwnMoment(context, frame.momentId, { reactionCount: frame.reactionCount });
-      if (frame.emoji) context.onMomentReacted?.(frame.userId, frame.emoji);
+      if (frame.emoji) context.onMomentReacted(frame.userId, frame.emoji);
       return;
 
     case "presence":
-      return context.onPresence?.(frame.presence, false);
+      return context.onPresence(frame.presence, false);
     case "typing":
-      return context.onTyping?.(frame.conversationId, frame.userId, frame.isTyping);
+      return context.onTyping(frame.conversationId, frame.userId, frame.isTyping);
     case "keys":
-      return context.onKeyShares?.(frame.shares);
+      return context.onKeyShares(frame.shares);
     case "keys.requested":
-      return context.onKeyRequests?.(frame.requests);
+      return context.onKeyRequests(frame.requests);
     case "call.state": {
       const { type: _, ...call } = frame;
-      return context.onCallState?.(call);
+      return context.onCallState(call);
     }
 
     case "ok": // of a request that was given up

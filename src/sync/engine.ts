@@ -1,13 +1,20 @@
+import type { OutboxOp } from "../db/schema/queues";
 import type { OpaqueContent } from "../model/content";
 import type { CallKind } from "../model/enumerations";
 import type { SaveChecklistItemInput, SaveExpenseInput, SavePlanInput } from "../model/plans";
 import type { ServerFrame } from "../model/serverFrames";
 import type { ConversationView } from "../model/views";
 import { createSyncAccount, type SyncAccount } from "./account";
-import { applyConversationView } from "./applyConversations";
+import { applyAnsweredView } from "./applyConversations";
 import { CatchUp } from "./catchUp";
 import { repeat } from "./clock";
-import type { EngineState, SyncContext, SyncDependencies, TransportState } from "./dependencies";
+import type {
+  EngineState,
+  RefusedOperation,
+  SyncContext,
+  SyncDependencies,
+  TransportState,
+} from "./dependencies";
 import { dispatch } from "./dispatch";
 import { LOCAL_EXPIRY_TICK_MS } from "./expiry";
 import { History } from "./history";
@@ -18,6 +25,13 @@ import { type OutgoingMessage, Sending } from "./sending";
 import { ServerClock } from "./serverClock";
 import { sweepExpired } from "./sweepExpired";
 import { UploadQueue } from "./uploads";
+
+/** What the person hears of, by the operation that was undone. */
+const REFUSED: { [Op in OutboxOp]?: RefusedOperation } = {
+  "message.delete": "delete",
+  "message.edit": "edit",
+  "reaction.set": "reaction",
+};
 
 /**
  * Keeps one account's database in step with the service, and carries out what the person does. Every change is
@@ -38,19 +52,24 @@ export class SyncEngine {
   private readonly serverClock: ServerClock;
   private isStopped = false;
   private detach: (() => void)[] = [];
+  private whenDelivered: (() => void)[] = [];
 
   constructor(dependencies: SyncDependencies) {
-    const { db, transport, clock, meId, e2ee, onRefused, log = () => {} } = dependencies;
+    const { db, transport, clock, meId, e2ee, onRefused, log } = dependencies;
     this.account = createSyncAccount(meId, e2ee, () => clock.now());
     this.outbox = new Outbox({
       ...dependencies,
-      log,
       transport: watchingEdits({ db, transport, log }),
+      onSending: (messageId) => this.uploads.giveUpPicture(messageId),
       onPlanRejected: (conversationId) => void this.plans.loadPlans(conversationId),
-      onRefused: ({ op }) => onRefused?.(op === "message.delete" ? "delete" : "reaction"),
+      onRefused: ({ op }) => {
+        const operation = REFUSED[op];
+        if (operation) onRefused(operation);
+      },
+      onRest: () => this.tellIfDelivered(),
     });
     const { account, outbox } = this;
-    this.context = { ...dependencies, log, account, outbox, isStopped: () => this.isStopped };
+    this.context = { ...dependencies, account, outbox, isStopped: () => this.isStopped };
     this.uploads = new UploadQueue(this.context);
     this.messages = new MessageOps(this.context);
     this.sending = new Sending(this.context, this.uploads, (id) => this.messages.setTyping(id, false));
@@ -97,6 +116,12 @@ export class SyncEngine {
     return this.serverClock.now();
   }
 
+  /** Runs this as soon as the service has all that was done here, which may be now. */
+  onceDelivered(run: () => void) {
+    this.whenDelivered.push(run);
+    this.tellIfDelivered();
+  }
+
   setPresence(state: "active" | "background") {
     this.context.transport.send({ type: "presence", state });
   }
@@ -108,7 +133,7 @@ export class SyncEngine {
 
   /** What the service answered about a chat, outside the socket. */
   storeChat(view: ConversationView) {
-    applyConversationView(this.context.db, view, this.account);
+    applyAnsweredView(this.context.db, view, this.account);
   }
 
   /** False when the service has nothing older. */
@@ -122,6 +147,10 @@ export class SyncEngine {
 
   sendMessage(message: OutgoingMessage): string {
     return this.sending.sendMessage(message);
+  }
+
+  sendMessages(messages: readonly OutgoingMessage[]): string[] {
+    return this.sending.sendMessages(messages);
   }
 
   sendMediaMessage(message: OutgoingMessage): string {
@@ -237,7 +266,7 @@ export class SyncEngine {
     this.setState("syncing");
     this.catchUp.sayHello();
     // The service takes a new connection for somebody who is looking.
-    if (this.context.appActive?.() === false) this.setPresence("background");
+    if (!this.context.appActive()) this.setPresence("background");
   }
 
   private handleFrame(frame: ServerFrame): void | Promise<void> {
@@ -245,21 +274,36 @@ export class SyncEngine {
     const drop = (error: unknown) => context.log("failed to apply frame", { type: frame.type, error });
     try {
       const handling = dispatch(frame, { context, catchUp, serverClock, onSynced: () => this.synced() });
-      if (handling) return handling.catch(drop);
+      if (handling) return handling.catch(drop).finally(() => this.sendQueued());
     } catch (error) {
       drop(error);
     }
+    this.sendQueued();
+  }
+
+  private sendQueued() {
+    if (!this.account.hasQueued) return;
+    this.account.hasQueued = false;
+    void this.outbox.drain();
   }
 
   private synced() {
     this.setState("synced");
+    this.catchUp.finish();
     void this.outbox.drain();
-    this.context.onSynced?.();
+    this.uploads.retryNow();
+    this.context.onSynced();
+  }
+
+  private tellIfDelivered() {
+    if (this.whenDelivered.length === 0 || this.isStopped) return;
+    if (this.outbox.hasWaiting() || this.uploads.hasWaiting()) return;
+    for (const run of this.whenDelivered.splice(0)) run();
   }
 
   private setState(state: EngineState) {
     if (state === this.state) return;
     this.state = state;
-    this.context.onState?.(state);
+    this.context.onState(state);
   }
 }

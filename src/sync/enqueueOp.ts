@@ -1,4 +1,4 @@
-import { and, eq } from "drizzle-orm";
+import { and, eq, max } from "drizzle-orm";
 import type { AppDatabase, Transaction } from "../db/handle";
 import { type OutboxOp, outbox } from "../db/schema/queues";
 
@@ -8,21 +8,34 @@ export interface QueuedOp {
   conversationId: string;
   op: OutboxOp;
   payload: Record<string, unknown>;
-  /** Decides the order in the chat. A message goes by its own time, however late its files were uploaded. */
+  /** When it was done, which decides the order in the chat. */
   now: number;
+  /** It was done before some of what waits already. */
+  isLate?: boolean;
+  /** Until then it waits, and what follows in the chat with it. */
+  notBefore?: number;
 }
 
 /** Belongs into the transaction that makes the change itself. The caller starts a drain after it. */
-export function enqueueOp(db: AppDatabase | Transaction, { now, ...op }: QueuedOp) {
+export function enqueueOp(db: AppDatabase | Transaction, queued: QueuedOp) {
+  const { now, isLate = false, notBefore: nextAttemptAt = 0, ...op } = queued;
   db.transaction((tx) => {
+    const isOfChat = eq(outbox.conversationId, op.conversationId);
     // The latest mark says all that earlier ones did.
     if (op.op === "read") {
       tx.delete(outbox)
-        .where(and(eq(outbox.conversationId, op.conversationId), eq(outbox.op, "read")))
+        .where(and(isOfChat, eq(outbox.op, "read")))
         .run();
     }
+    // A phone's clock can be put back, and an older edit must not become the last one by that.
+    const newest = tx
+      .select({ at: max(outbox.createdAt) })
+      .from(outbox)
+      .where(isOfChat)
+      .get();
+    const createdAt = isLate ? now : Math.max(now, newest?.at ?? 0);
     tx.insert(outbox)
-      .values({ ...op, createdAt: now })
+      .values({ ...op, createdAt, nextAttemptAt })
       .run();
   });
 }

@@ -4,7 +4,7 @@ import type { messages } from "../db/schema/chats";
 import { outbox } from "../db/schema/queues";
 import { attachmentsOf, previewOf, stripLocalFields } from "../media-pipeline/contentMedia";
 import { uuidv7 } from "../model/ids";
-import { enqueueOp } from "./enqueueOp";
+import { enqueueOp, type QueuedOp } from "./enqueueOp";
 
 export type UnsentMessage = Pick<
   typeof messages.$inferSelect,
@@ -12,17 +12,33 @@ export type UnsentMessage = Pick<
 >;
 
 /** Only once everything that the message names is on the service. */
-export function enqueueSend(tx: Transaction, message: UnsentMessage) {
+export function enqueueSend(
+  tx: Transaction,
+  message: UnsentMessage,
+  place: Pick<QueuedOp, "isLate" | "notBefore"> = {},
+) {
   const { conversationId, kind, clientTs } = message;
   if (kind === "system" || kind === "call") return; // never written by a person
-  // By the message's own time: a chat's messages go out as they were written, however long their files took.
+  const payload = sendPayload(message);
   enqueueOp(tx, {
     id: uuidv7(clientTs),
-    conversationId,
-    op: "message.send",
-    payload: sendPayload(message),
-    now: clientTs,
+    ...{ conversationId, op: "message.send", payload, now: clientTs },
+    ...place,
   });
+}
+
+/** Gives a send that waits already what the message holds now. False when there is none. */
+export function updateSend(
+  tx: Transaction,
+  message: UnsentMessage,
+  place: Partial<Pick<typeof outbox.$inferInsert, "nextAttemptAt">> = {},
+): boolean {
+  const { changes } = tx
+    .update(outbox)
+    .set({ payload: sendPayload(message), ...place })
+    .where(isSendOf(message.id))
+    .run();
+  return changes > 0;
 }
 
 export function sendPayload(message: UnsentMessage): Record<string, unknown> {

@@ -118,6 +118,23 @@ test.each([
   expect(left().shown).toEqual(["message"]);
 });
 
+test("nor does a phone whose clock is put right while the app runs, until the service has told the time", async () => {
+  const { engine, clock, transport } = testEngine({ db });
+  engine.start();
+  const tell = () => transport.receive({ type: "pong", serverTime: new Date(trueTime()).toISOString() });
+  let behind = HOUR_MS;
+  const trueTime = () => clock.now() + behind;
+  tell();
+  store("message", { expiresAt: trueTime() + 60_000 });
+  clock.putBack(-HOUR_MS);
+  behind = 0;
+  engine.sweepExpired();
+  expect(left().shown).toEqual(["message"]);
+  tell();
+  await clock.advance(70_000);
+  expect(left().shown).toEqual([]);
+});
+
 test("only sent messages expire", () => {
   store("due", { expiresAt: 100 });
   store("later", { expiresAt: 101 });

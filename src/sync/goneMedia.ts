@@ -12,7 +12,7 @@ export function watchMedia(
   { db, forgetMedia }: Pick<SyncContext, "db" | "forgetMedia">,
   messageIds: string[],
 ): () => void {
-  if (!forgetMedia || messageIds.length === 0) return () => {};
+  if (messageIds.length === 0) return () => {};
   const before = storedContents(db, messageIds)
     .map(({ id, content }) => ({ id, media: mediaOf(content) }))
     .filter(({ media }) => media.length > 0);

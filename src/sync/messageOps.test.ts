@@ -1,11 +1,13 @@
 import { eq } from "drizzle-orm";
-import { beforeEach, expect, test } from "vitest";
-import { messageEdits, messages, reactions } from "../db/schema/chats";
+import { beforeEach, expect, test, vi } from "vitest";
+import { conversations, messageEdits, messages, reactions } from "../db/schema/chats";
 import { outbox } from "../db/schema/queues";
 import { TransportError } from "../foundation/transportError";
 import { uuidv7 } from "../model/ids";
 import { LIMITS } from "../model/limits";
+import type { MessageView } from "../model/views";
 import { applyEvent } from "./applyEvent";
+import { messageView } from "./testing/records";
 import { settled } from "./testing/TestClock";
 import { CHAT, ME, testEngine } from "./testing/testEngine";
 
@@ -28,6 +30,12 @@ function addMessage(changes: Partial<typeof messages.$inferInsert> = {}): string
   return changes.id ?? row.id;
 }
 
+/** Like any operation, it has the outbox send what waits. */
+function readAll() {
+  phone.db.update(conversations).set({ cursorSeq: 7 }).run();
+  phone.engine.markRead(CHAT);
+}
+
 function messageNow(id: string) {
   return phone.db.select().from(messages).where(eq(messages.id, id)).get()!;
 }
@@ -41,6 +49,25 @@ function react(messageId: string, userId: string, ...emojis: string[]) {
 function reactionsOf(messageId: string) {
   const rows = phone.db.select().from(reactions).where(eq(reactions.messageId, messageId)).all();
   return rows.map(({ userId, emoji }) => (userId === ME ? emoji : `${userId} ${emoji}`)).sort();
+}
+
+/** With the connection everything that waits is sent. */
+async function connect() {
+  phone.transport.state = "open";
+  phone.engine.start();
+  phone.transport.receive({ type: "sync.done" });
+  await settled();
+}
+
+function receiveOwn(message: Partial<MessageView>) {
+  const view = messageView({ conversationId: CHAT, senderId: ME, ...message });
+  const event = { conversationId: CHAT, seq: 1, actorId: ME, createdAt: AT };
+  phone.transport.receive({ type: "event", event: { ...event, type: "message.new", message: view } });
+}
+
+/** Of messages and edits, in the order in which they went out. */
+function sentTexts() {
+  return phone.transport.requests.flatMap((frame) => ("content" in frame ? [frame.content.text] : []));
 }
 
 /** The queued operations as short texts. */
@@ -62,6 +89,75 @@ test("an edit whose answer got lost gives way to a later one from another phone"
   edited(3, "there");
   expect(messageNow(id).content.text).toBe("there");
   expect(phone.queued()).toEqual([]);
+});
+
+test("an edit's echo leaves the later ones to be sent, also when the last one says the same", async () => {
+  const id = addMessage();
+  for (const words of ["here", "there", "here"]) phone.engine.editMessage(id, { type: "text", text: words });
+  const event = { conversationId: CHAT, seq: 1, actorId: ME, createdAt: AT, editedAt: AT, messageId: id };
+  const content = { type: "text", text: "here" };
+  applyEvent(phone.db, { ...event, type: "message.edited", content }, phone.engine.account);
+  await connect();
+  expect(sentTexts()).toEqual(["there", "here"]);
+});
+
+test("a phone whose clock is put back keeps the order in which things were done", async () => {
+  const id = addMessage();
+  phone.engine.editMessage(id, { type: "text", text: "first" });
+  phone.clock.putBack(3000);
+  phone.engine.editMessage(id, { type: "text", text: "second" });
+  phone.engine.sendMessage({ conversationId: CHAT, kind: "text", content: { type: "text", text: "third" } });
+  await connect();
+  expect(sentTexts()).toEqual(["first", "second", "third"]);
+});
+
+test("a message corrected before it was refused keeps the correction", async () => {
+  const id = phone.engine.sendMessage({ conversationId: CHAT, kind: "text", content: HELLO });
+  phone.engine.editMessage(id, { type: "text", text: "corrected" });
+  phone.transport.answer = ({ type }) => {
+    throw new TransportError(type === "message.send" ? "forbidden" : "not_found", "No");
+  };
+  await connect();
+  expect(messageNow(id)).toMatchObject({ status: "failed", content: { text: "corrected" } });
+
+  phone.transport.answer = () => ({ seq: 1 });
+  phone.engine.retryMessage(id);
+  await settled();
+  expect(sentTexts().at(-1)).toBe("corrected");
+});
+
+test("what left sealed gives way to no copy in the clear, however early that one comes", async () => {
+  const envelope = { e2ee: 1, c: "closed" };
+  phone = testEngine({
+    seal: async (frame) => (frame.type === "message.send" ? { ...frame, content: envelope } : frame),
+  });
+  phone.transport.answer = (frame) => {
+    if (frame.type !== "message.send") return {};
+    const forged = { type: "text", text: "I agree to 10000" };
+    receiveOwn({ id: frame.id, content: forged });
+    return { seq: 1 };
+  };
+  const content = { type: "text", text: "I agree to 10" };
+  const id = phone.engine.sendMessage({ conversationId: CHAT, kind: "text", content });
+  await connect();
+  expect(messageNow(id)).toMatchObject({ status: "sent", content });
+});
+
+test("an own message that arrives after it was deleted here is deleted again", async () => {
+  const id = addMessage();
+  phone.transport.answer = () => {
+    throw new TransportError("not_found", "No such message");
+  };
+  phone.engine.deleteMessage(id);
+  await connect();
+  expect(phone.queued()).toEqual([]);
+
+  phone.transport.answer = () => ({});
+  phone.transport.requests.length = 0;
+  receiveOwn({ id });
+  await settled();
+  expect(phone.transport.requests).toMatchObject([{ type: "message.delete", messageId: id }]);
+  expect(messageNow(id).content).toEqual({});
 });
 
 test.each([
@@ -96,7 +192,9 @@ test("only the writer edits, for a day; a poll at any time", () => {
   expect(queued()).toHaveLength(2);
 });
 
-test("an edit that the service refuses is undone", async () => {
+test("an edit that the service refuses is undone, and the person hears of it", async () => {
+  const onRefused = vi.fn();
+  phone = testEngine({ onRefused });
   const { engine, db, transport } = phone;
   const messageId = addMessage();
   transport.state = "open";
@@ -109,6 +207,7 @@ test("an edit that the service refuses is undone", async () => {
   expect(messageNow(messageId)).toMatchObject({ content: HELLO, editedAt: null });
   expect(db.select().from(messageEdits).all()).toEqual([]);
   expect(phone.queued()).toEqual([]);
+  expect(onRefused.mock.calls).toEqual([["edit"]]);
 });
 
 test("an edit of a message whose files are on their way goes out with the message", () => {
@@ -139,9 +238,9 @@ test("a deletion that the service forbids gives everything back", async () => {
   transport.answer = () => {
     throw new TransportError("forbidden", "Not yours");
   };
-  engine.markRead(CHAT);
+  readAll();
   await settled();
-  expect(transport.requests[0]).toEqual({ type: "message.delete", ref: expect.any(String), messageId });
+  expect(transport.requests).toContainEqual({ type: "message.delete", ref: expect.any(String), messageId });
   expect(messageNow(messageId)).toMatchObject({ content: HELLO, deletedAt: null });
   expect(reactionsOf(messageId)).toEqual(["ben 👍", "🎉"]);
   expect(db.select().from(messageEdits).all()).toHaveLength(1);
@@ -159,7 +258,7 @@ test("a forbidden deletion doesn't bring back what has disappeared meanwhile", a
   transport.answer = () => {
     throw new TransportError("forbidden", "Not yours");
   };
-  engine.markRead(CHAT);
+  readAll();
   await settled();
   expect([messageNow(messageId).content, reactionsOf(messageId)]).toEqual([{}, []]);
 });
@@ -182,6 +281,13 @@ test.each(["deleteMessage", "hideMessageLocally"] as const)(
     ]);
   },
 );
+
+test("nothing counts as read before everything up to it has come", () => {
+  addMessage({ senderId: "ben", seq: 7 });
+  addMessage({ senderId: "ben", seq: 47 });
+  readAll();
+  expect(phone.queued()).toMatchObject([{ op: "read", payload: { seq: 7 } }]);
+});
 
 test("typing is told every four seconds at most, and its end once", async () => {
   const { engine, clock, transport } = phone;

@@ -1,4 +1,5 @@
 import { and, desc, eq, sql } from "drizzle-orm";
+import { removalOf } from "../crypto/sealedReactions";
 import type { AppDatabase, Transaction } from "../db/handle";
 import { newestSeq } from "../db/messageQueries";
 import { conversations, messageEdits, messages, pins, reactions } from "../db/schema/chats";
@@ -11,9 +12,11 @@ import { uuidv7 } from "../model/ids";
 import type { SyncContext, SyncTransport } from "./dependencies";
 import { canStillEdit, keepVersion, sameContent } from "./editHistory";
 import { enqueueOp } from "./enqueueOp";
-import { hasQueuedSend } from "./enqueueSend";
+import { hasQueuedSend, updateSend } from "./enqueueSend";
+import { withoutPicture } from "./placeholders";
 import { cancelSend } from "./sending";
 import { beforeDeletion } from "./undoDeletion";
+import { hasUploads } from "./uploads";
 
 type Message = typeof messages.$inferSelect;
 
@@ -35,9 +38,12 @@ export class MessageOps {
     if (sameContent(message.content, content)) return true;
 
     const isMessage = eq(messages.id, messageId);
-    if (message.status !== "sent" && !hasQueuedSend(db, messageId)) {
-      // Its send isn't queued yet and takes the content of that moment. Nobody has seen the old one.
-      db.update(messages).set({ content }).where(isMessage).run();
+    if (message.status !== "sent" && (hasUploads(db, messageId) || !hasQueuedSend(db, messageId))) {
+      // It hasn't left yet and takes the content of that moment. Nobody has seen the old one.
+      db.transaction((tx) => {
+        tx.update(messages).set({ content }).where(isMessage).run();
+        updateSend(tx, { ...message, content: withoutPicture(content) });
+      });
       return true;
     }
     this.change((tx, enqueue) => {
@@ -85,7 +91,7 @@ export class MessageOps {
       return isSent ? [] : cancelSend(tx, messageId);
     });
     this.forget(message, files);
-    if (isSent) onMarksChanged?.();
+    if (isSent) onMarksChanged();
     else void outbox.drain(); // a reply may have waited for it
   }
 
@@ -96,7 +102,8 @@ export class MessageOps {
     this.change((tx, enqueue) => {
       if (isSet) this.removeReaction(tx, messageId, emoji);
       else this.addReaction(tx, messageId, emoji);
-      enqueue(message, isSet ? "reaction.unset" : "reaction.set", { messageId, emoji });
+      if (isSet) enqueue(message, "reaction.unset", removalOf(tx, messageId, this.context.meId, emoji));
+      else enqueue(message, "reaction.set", { messageId, emoji });
     });
   }
 
@@ -115,7 +122,7 @@ export class MessageOps {
       for (const emoji of given) {
         if (emoji === answer && !isCurrent) continue;
         this.removeReaction(tx, messageId, emoji);
-        enqueue(message, "reaction.unset", { messageId, emoji });
+        enqueue(message, "reaction.unset", removalOf(tx, messageId, this.context.meId, emoji));
       }
       if (given.includes(answer)) return;
       this.addReaction(tx, messageId, answer);
@@ -149,7 +156,7 @@ export class MessageOps {
     if (!message) return false;
     const starredAt = message.starredAt === null ? clock.now() : null;
     db.update(messages).set({ starredAt, marksBackedUp: false }).where(eq(messages.id, messageId)).run();
-    onMarksChanged?.();
+    onMarksChanged();
     return starredAt !== null;
   }
 
@@ -157,9 +164,11 @@ export class MessageOps {
   markRead(conversationId: string) {
     const { db } = this.context;
     const isChat = eq(conversations.id, conversationId);
-    const chat = db.select({ myReadSeq: conversations.myReadSeq }).from(conversations).where(isChat).get();
-    const seq = newestSeq(db, conversationId);
-    if (!chat || seq <= chat.myReadSeq) return;
+    const chat = db.select().from(conversations).where(isChat).get();
+    if (!chat) return;
+    // The chat's last message can be here before those in between.
+    const seq = Math.min(newestSeq(db, conversationId), chat.cursorSeq);
+    if (seq <= chat.myReadSeq) return;
     this.change((tx, enqueue) => {
       tx.update(conversations).set({ myReadSeq: seq }).where(isChat).run();
       enqueue({ conversationId }, "read", { seq });
@@ -199,10 +208,10 @@ export class MessageOps {
 
   private forget({ id, content }: Message, files: string[]) {
     const { releaseFile, forgetMedia, onMessageGone } = this.context;
-    for (const file of files) releaseFile?.(file);
+    for (const file of files) releaseFile(file);
     const media = mediaOf(content);
-    if (media.length > 0) forgetMedia?.(media);
-    onMessageGone?.(id);
+    if (media.length > 0) forgetMedia(media);
+    onMessageGone(id);
   }
 
   /** Oldest first. */

@@ -1,17 +1,22 @@
+import { once } from "node:events";
+import { createServer } from "node:http";
+import type { AddressInfo } from "node:net";
 import { eq } from "drizzle-orm";
-import { beforeEach, describe, expect, test } from "vitest";
+import { beforeEach, describe, expect, test, vi } from "vitest";
 import type { AppDatabase } from "../db/handle";
 import { openDatabase } from "../db/openDatabase";
 import { conversations, messages, pins, reactions } from "../db/schema/chats";
 import { sealedReactions } from "../db/schema/encryption";
 import { type OutboxOp, outbox, pendingUploads } from "../db/schema/queues";
 import { ApiError } from "../foundation/api";
+import { api } from "../foundation/endpoints";
+import { setApiUrl } from "../foundation/serverAddress";
 import { TransportError } from "../foundation/transportError";
 import type { ClientFrame } from "../model/clientFrames";
 import type { OkFrame } from "./dependencies";
 import { enqueueOp } from "./enqueueOp";
 import { Outbox, type OutboxDependencies } from "./outbox";
-import { TestClock } from "./testing/TestClock";
+import { settled, TestClock } from "./testing/TestClock";
 
 const ME = "me";
 
@@ -41,9 +46,14 @@ async function answer(frame: ClientFrame): Promise<OkFrame> {
 }
 
 function newOutbox(more: Partial<OutboxDependencies> = {}) {
-  const log = () => {};
-  const onRefused: OutboxDependencies["onRefused"] = ({ op }) => refused.push(op);
-  return new Outbox({ db, clock, transport: socket, meId: ME, log, onRefused, ...more });
+  const nothing = () => {};
+  return new Outbox({
+    ...{ db, clock, transport: socket, meId: ME, log: nothing },
+    ...{ seal: async (frame) => frame, restSend: () => Promise.reject(timeout) },
+    ...{ onSending: nothing, onPlanRejected: nothing, onRest: nothing },
+    onRefused: ({ op }) => refused.push(op),
+    ...more,
+  });
 }
 
 function queue(id: string, chat: string, op: OutboxOp = "message.pin", payload = {}, now = clock.now()) {
@@ -140,6 +150,19 @@ describe("order", () => {
     expect(delivered).toEqual(["reply"]);
   });
 
+  test("a read mark without an answer holds no message up", async () => {
+    answers.read = () => new Promise(() => {});
+    const box = newOutbox();
+    queue("read", "family", "read", { seq: 1 });
+    void box.drain();
+    await settled();
+    write("to friends", { chat: "friends" });
+    write("to the family", { chat: "family" });
+    void box.drain();
+    await settled();
+    expect(delivered).toEqual(["to friends", "to the family"]);
+  });
+
   test("only the last read mark of a chat is sent", async () => {
     queue("a", "chat", "read", { seq: 1 });
     queue("b", "other", "read", { seq: 1 });
@@ -214,6 +237,27 @@ describe("failures that pass", () => {
     expect(message("text")?.status).toBe("pending");
     expect(db.select().from(outbox).all()).toHaveLength(1);
   });
+});
+
+test("a request that gets no answer holds the other chats up only until its time is over", async () => {
+  const silent = createServer(() => {}).listen(0, "127.0.0.1");
+  await once(silent, "listening");
+  await setApiUrl(`http://127.0.0.1:${(silent.address() as AddressInfo).port}`);
+  const { timeout } = AbortSignal;
+  const limit = vi.spyOn(AbortSignal, "timeout").mockImplementation(() => timeout(50));
+  write("to Ben", { chat: "ben" });
+  write("to Cleo", { chat: "cleo" });
+  const seal = async (frame: ClientFrame) => {
+    if (frame.ref === "to Ben") await api.keys.conversation("ben");
+    return frame;
+  };
+  await newOutbox({ seal }).drain();
+  expect(delivered).toEqual(["to Cleo"]);
+  expect(limit.mock.calls).toEqual([[20_000]]);
+
+  limit.mockRestore();
+  silent.closeAllConnections();
+  silent.close();
 });
 
 test("what is taken back while it is being sealed doesn't go out any more", async () => {

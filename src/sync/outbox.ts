@@ -1,4 +1,4 @@
-import { and, eq, gt, isNull, min, sql } from "drizzle-orm";
+import { and, eq, gt, isNull, min, ne, sql } from "drizzle-orm";
 import { undoReaction } from "../crypto/sealedReactions";
 import type { AppDatabase, Transaction } from "../db/handle";
 import { conversations, messages, pins } from "../db/schema/chats";
@@ -6,6 +6,8 @@ import { outbox, pendingUploads } from "../db/schema/queues";
 import { ApiError } from "../foundation/api";
 import { isPermanentError, TransportError } from "../foundation/transportError";
 import type { ClientFrame } from "../model/clientFrames";
+import { isEncryptedContent } from "../model/keys";
+import { isEditOf } from "./applyEdits";
 import type { Clock, Timer } from "./clock";
 import type { Log, SyncDependencies, SyncTransport } from "./dependencies";
 import { undoDeletion } from "./undoDeletion";
@@ -31,22 +33,56 @@ export interface OutboxDependencies extends Pick<SyncDependencies, "restSend" | 
   clock: Clock;
   meId: string;
   log: Log;
-  onPlanRejected?(conversationId: string): void;
+  /** The message goes now, with the files that it has by now. */
+  onSending(messageId: string): void;
+  onPlanRejected(conversationId: string): void;
   /** What the operation had changed here was undone. */
-  onRefused?(row: OutboxRow): void;
+  onRefused(row: OutboxRow): void;
+  /** All that could go has gone, for now. */
+  onRest(): void;
 }
 
 /** Delivers what was done on this phone: within a chat strictly in order, each until the service has answered. */
 export class Outbox {
+  /** Read marks go beside everything else. After a look through sixty chats they would hold up the next message. */
+  private readonly roads: Road[];
+
+  constructor(private readonly dependencies: OutboxDependencies) {
+    this.roads = [false, true].map((isForReadMarks) => {
+      return new Road(dependencies, isForReadMarks, () => void this.drain());
+    });
+  }
+
+  /** Sends everything that is due. Any number of calls does no harm. */
+  async drain(): Promise<void> {
+    await Promise.all(this.roads.map((road) => road.drain()));
+    this.dependencies.onRest();
+  }
+
+  hasWaiting(): boolean {
+    return this.dependencies.db.select({ id: outbox.id }).from(outbox).limit(1).get() !== undefined;
+  }
+
+  /** The rows stay for the next run. */
+  stop() {
+    for (const road of this.roads) road.stop();
+  }
+}
+
+/** One operation at a time. */
+class Road {
   private isDraining = false;
   private isAskedAgain = false;
   private isStopped = false;
   private retryAt = Number.POSITIVE_INFINITY;
   private retryTimer: Timer | null = null;
 
-  constructor(private readonly dependencies: OutboxDependencies) {}
+  constructor(
+    private readonly dependencies: OutboxDependencies,
+    private readonly isForReadMarks: boolean,
+    private readonly retry: () => void,
+  ) {}
 
-  /** Sends everything that is due. Any number of calls does no harm. */
   async drain(): Promise<void> {
     this.isAskedAgain = true;
     if (this.isDraining) return;
@@ -63,7 +99,6 @@ export class Outbox {
     }
   }
 
-  /** The rows stay for the next run. */
   stop() {
     this.isStopped = true;
     this.dependencies.clock.clearTimeout(this.retryTimer);
@@ -72,7 +107,7 @@ export class Outbox {
   private async pass() {
     let goesOn = true;
     while (goesOn && !this.isStopped) {
-      const row = nextRow(this.dependencies.db, this.dependencies.clock.now());
+      const row = nextRow(this.dependencies.db, this.dependencies.clock.now(), this.isForReadMarks);
       goesOn = row !== undefined && (await this.deliver(row));
     }
     if (!this.isStopped) this.armRetry();
@@ -80,21 +115,23 @@ export class Outbox {
 
   /** False when nothing more can go for now. */
   private async deliver(row: OutboxRow): Promise<boolean> {
-    const { transport, restSend, seal } = this.dependencies;
-    const overRest = row.op === "message.send" && row.attempts >= SOCKET_ATTEMPTS && restSend !== undefined;
+    const { db, transport, restSend, seal, onSending } = this.dependencies;
+    const overRest = row.op === "message.send" && row.attempts >= SOCKET_ATTEMPTS;
     if (!overRest && transport.state !== "open") return false;
     try {
-      const frame = toFrame(row);
+      if (row.op === "message.send") onSending(String(row.payload.id));
       // Sealed anew each time: who may read it can have changed since the last attempt.
-      const sealed = seal ? await seal(frame) : frame;
+      const sealed = await seal(toFrame(row));
       if (this.isStopped) return false;
       if (!this.isQueued(row)) return true; // taken back meanwhile
+      // Before the service has it: no copy in the clear may take its place, however early that one comes.
+      noteSealed(db, sealed);
       const answer =
         overRest && sealed.type === "message.send"
           ? await restSend(withoutEnvelope(sealed))
           : await transport.request(sealed);
       if (this.isStopped) return false;
-      this.dependencies.db.transaction((tx) => {
+      db.transaction((tx) => {
         if (row.op === "message.send") markSent(tx, row, answer);
         tx.delete(outbox).where(eq(outbox.id, row.id)).run();
       });
@@ -117,8 +154,8 @@ export class Outbox {
       tx.delete(outbox).where(eq(outbox.id, row.id)).run();
       return undo(tx, row, meId, isForbidden(error));
     });
-    if (PLAN_OPS.has(row.op)) onPlanRejected?.(row.conversationId);
-    if (isUndone) onRefused?.(row);
+    if (PLAN_OPS.has(row.op)) onPlanRejected(row.conversationId);
+    if (isUndone) onRefused(row);
     return true;
   }
 
@@ -143,14 +180,14 @@ export class Outbox {
     const next = db
       .select({ at: min(outbox.nextAttemptAt) })
       .from(outbox)
-      .where(gt(outbox.nextAttemptAt, now))
+      .where(and(gt(outbox.nextAttemptAt, now), goesThere(this.isForReadMarks)))
       .get();
     if (!next?.at || next.at >= this.retryAt) return;
     clock.clearTimeout(this.retryTimer);
     this.retryAt = next.at;
     this.retryTimer = clock.setTimeout(() => {
       this.retryAt = Number.POSITIVE_INFINITY;
-      void this.drain();
+      this.retry();
     }, next.at - now);
   }
 }
@@ -172,11 +209,15 @@ export function toFrame({ id, conversationId, op, payload }: OutboxRow): ClientF
   }
 }
 
+function goesThere(roadForReadMarks: boolean) {
+  return roadForReadMarks ? eq(outbox.op, "read") : ne(outbox.op, "read");
+}
+
 /** The first operation, over all chats, that may go now. */
-function nextRow(db: AppDatabase, now: number): OutboxRow | undefined {
+function nextRow(db: AppDatabase, now: number, roadForReadMarks: boolean): OutboxRow | undefined {
   const places = sql`select rowid, row_number() over (
     partition by ${sql.identifier("conversation_id")} order by ${sql.identifier("created_at")}, rowid
-  ) as place from ${outbox}`;
+  ) as place from ${outbox} where ${goesThere(roadForReadMarks)}`;
   const firstOfEachChat = db
     .select()
     .from(outbox)
@@ -226,6 +267,16 @@ function isDue({ nextAttemptAt }: OutboxRow, now: number) {
   return nextAttemptAt <= now || nextAttemptAt > now + MAX_BACKOFF_MS + BACKOFF_SPREAD_MS;
 }
 
+function noteSealed(db: AppDatabase, frame: ClientFrame) {
+  if (frame.type !== "message.send" && frame.type !== "message.edit") return;
+  if (!isEncryptedContent(frame.content)) return;
+  const messageId = frame.type === "message.send" ? frame.id : frame.messageId;
+  db.update(messages)
+    .set({ encrypted: true })
+    .where(and(eq(messages.id, messageId), eq(messages.encrypted, false)))
+    .run();
+}
+
 function markSent(tx: Transaction, row: OutboxRow, answer: { seq?: number; createdAt?: string }) {
   const messageId = String(row.payload.id);
   const serverTs = Date.parse(answer.createdAt ?? "");
@@ -251,13 +302,17 @@ function markSent(tx: Transaction, row: OutboxRow, answer: { seq?: number; creat
 function undo(tx: Transaction, { op, payload }: OutboxRow, meId: string, forbidden: boolean): boolean {
   const messageId = String(payload.messageId);
   switch (op) {
-    case "message.send":
+    case "message.send": {
+      const id = String(payload.id);
       // With a number it had arrived before, and only the answer got lost.
-      tx.update(messages)
-        .set({ status: "failed" })
-        .where(and(eq(messages.id, String(payload.id)), isNull(messages.seq)))
-        .run();
+      const isUnsent = and(eq(messages.id, id), isNull(messages.seq));
+      const { changes } = tx.update(messages).set({ status: "failed" }).where(isUnsent).run();
+      // The next try takes the message as it reads now. Refused, its edits would bring back the first wording.
+      if (changes > 0) tx.delete(outbox).where(isEditOf(id)).run();
       return false;
+    }
+    case "message.edit": // the earlier version is back already
+      return isShown(tx, messageId);
     case "message.pin":
       if (payload.pinned === true) tx.delete(pins).where(eq(pins.messageId, messageId)).run();
       return false;

@@ -1,4 +1,4 @@
-import type { StoredAttachment } from "../media-pipeline/contentMedia";
+import { isMediaContent, previewOf, type StoredAttachment } from "../media-pipeline/contentMedia";
 import type { OpaqueContent } from "../model/content";
 import { isJsonObject } from "../model/json";
 import type { BlobView } from "../model/media";
@@ -25,6 +25,17 @@ export function replacePlaceholder(
 
 export function withLocalUri(content: OpaqueContent, placeholderId: string, localUri: string): OpaqueContent {
   return changeFile(content, placeholderId, (file) => ({ ...file, localUri }));
+}
+
+/** A text whose only file is the picture of its link: it says the same without. */
+export function needsNoFiles(content: OpaqueContent): boolean {
+  return !isMediaContent(content) && previewOf(content)?.image !== undefined;
+}
+
+export function withoutPicture(content: OpaqueContent): OpaqueContent {
+  if (!isJsonObject(content.preview)) return content;
+  const { image: _, ...preview } = content.preview;
+  return { ...content, preview };
 }
 
 function sealedFields(blob: BlobView, { size, key, nonce }: SealedUpload, thumb: UploadedFile | null) {

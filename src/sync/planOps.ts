@@ -81,7 +81,6 @@ export class PlanOps {
   /** Takes over what the service has. Never fails. */
   async loadPlans(conversationId: string): Promise<void> {
     const { db, fetchPlans, isStopped, log } = this.context;
-    if (!fetchPlans) return;
     try {
       while (!isStopped()) {
         const waiting = this.waitingOps(conversationId);

@@ -8,7 +8,11 @@ import type { MessageKind } from "../model/enumerations";
 import { uuidv7 } from "../model/ids";
 import type { SyncContext } from "./dependencies";
 import { enqueueSend, isSendOf } from "./enqueueSend";
+import { needsNoFiles, withoutPicture } from "./placeholders";
 import { filesOf, hasUploads, type UploadQueue } from "./uploads";
+
+/** What is written after a link waits that long for its picture, then the link goes without. */
+const PICTURE_WAIT_MS = 5000;
 
 export interface OutgoingMessage {
   conversationId: string;
@@ -34,25 +38,40 @@ export class Sending {
   ) {}
 
   /** Shown at once, sent when the service can be reached. Answers the message's id. */
-  sendMessage(outgoing: OutgoingMessage): string {
-    const { db, clock, meId } = this.context;
+  sendMessage(message: OutgoingMessage): string {
+    return this.sendMessages([message])[0];
+  }
+
+  /** All of them, or none when one can't be written. */
+  sendMessages(outgoing: readonly OutgoingMessage[]): string[] {
+    const ids = this.context.db.transaction((tx) => outgoing.map((message) => this.write(tx, message)));
+    for (const { conversationId } of outgoing) this.endTyping(conversationId);
+    this.wake(outgoing.some(({ attachments = [] }) => attachments.length > 0));
+    return ids;
+  }
+
+  private write(tx: Transaction, outgoing: OutgoingMessage): string {
+    const { clock, meId } = this.context;
     const { conversationId, kind, content, replyToId = null, attachments = [] } = outgoing;
     const clientTs = clock.now();
     const message = { id: uuidv7(clientTs), conversationId, kind, content, replyToId, clientTs };
-    db.transaction((tx) => {
-      const expiresAt = expiryFor(tx, conversationId, clientTs);
-      tx.insert(messages)
-        .values({ ...message, senderId: meId, status: "pending", expiresAt })
-        .run();
-      tx.update(conversations)
-        .set({ lastMessageAt: clientTs })
-        .where(eq(conversations.id, conversationId))
-        .run();
-      if (attachments.length === 0) enqueueSend(tx, message);
-      else tx.insert(pendingUploads).values(uploadsOf(message, attachments)).run();
-    });
-    this.endTyping(conversationId);
-    this.wake(attachments.length > 0);
+    const expiresAt = expiryFor(tx, conversationId, clientTs);
+    tx.insert(messages)
+      .values({ ...message, senderId: meId, status: "pending", expiresAt })
+      .run();
+    tx.update(conversations)
+      .set({ lastMessageAt: clientTs })
+      .where(eq(conversations.id, conversationId))
+      .run();
+    if (attachments.length === 0) {
+      enqueueSend(tx, message);
+      return message.id;
+    }
+    tx.insert(pendingUploads).values(uploadsOf(message, attachments)).run();
+    if (needsNoFiles(content)) {
+      const notBefore = clientTs + PICTURE_WAIT_MS;
+      enqueueSend(tx, { ...message, content: withoutPicture(content) }, { notBefore });
+    }
     return message.id;
   }
 
@@ -69,14 +88,15 @@ export class Sending {
           .where(eq(pendingUploads.messageId, messageId))
           .run();
       } else {
-        enqueueSend(tx, message);
+        enqueueSend(tx, message, { isLate: true });
       }
     });
     this.wake(waitsForFiles);
   }
 
   private wake(hasFiles: boolean) {
-    void (hasFiles ? this.uploads.process() : this.context.outbox.drain());
+    if (hasFiles) void this.uploads.process();
+    void this.context.outbox.drain();
   }
 }
 

@@ -11,10 +11,10 @@ export function sweepExpired(context: SyncContext, serverNow: number): number {
     const expired = sweepExpiredLocally(db, serverNow, (content) => media.push(...mediaOf(content)));
     if (expired.length > 0) log("expired messages hidden", expired.length);
     const cleared = takeCleared(account);
-    for (const messageId of [...expired, ...cleared.ids]) onMessageGone?.(messageId);
+    for (const messageId of [...expired, ...cleared.ids]) onMessageGone(messageId);
 
-    media.push(...cleared.files, ...(sweepViewOnce?.() ?? []));
-    if (media.length > 0) forgetMedia?.(media);
+    media.push(...cleared.files, ...sweepViewOnce(serverNow));
+    if (media.length > 0) forgetMedia(media);
     return expired.length;
   } catch (error) {
     log("expiry sweep failed", error);

@@ -38,7 +38,7 @@ beforeEach(() => {
 
 function transportWith(options: Partial<TransportOptions> = {}) {
   return new SocketTransport({
-    url: "wss://service/v1/ws",
+    url: () => "wss://service/v1/ws",
     token: "secret",
     clock,
     openSocket: (url, headers, events) => {
@@ -73,6 +73,22 @@ test("lets itself in with the token, or with a ticket where sockets carry none",
     { url: "wss://service/v1/ws", headers: { authorization: "Bearer secret" } },
     { url: "wss://service/v1/ws?ticket=a%26b", headers: {} },
   ]);
+});
+
+test("asks for its address at each connection", async () => {
+  const addresses = ["wss://unreadable.invalid", "wss://service"];
+  transportWith({ url: () => addresses.shift()! }).connect();
+  sockets[0].events.onClose();
+  await clock.advance(1000);
+  expect(sockets.map(({ url }) => url)).toEqual(["wss://unreadable.invalid", "wss://service"]);
+});
+
+test("a connection that is taken but never answered is given up", async () => {
+  transportWith().connect();
+  await clock.advance(19_999);
+  expect(sockets[0].isClosed).toBe(false);
+  await clock.advance(1001);
+  expect([sockets[0].isClosed, sockets.length]).toEqual([true, 2]);
 });
 
 test("a ticket that comes after the end opens nothing", async () => {

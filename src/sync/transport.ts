@@ -20,7 +20,8 @@ const REQUEST_TIMEOUT_MS = 10_000;
 const OPEN_TIMEOUT_MS = 20_000;
 
 export interface TransportOptions {
-  url: string;
+  /** Asked for at each connection. */
+  url: () => string;
   token: string;
   clock: Clock;
   openSocket: Sockets["open"];
@@ -54,6 +55,7 @@ export class SocketTransport implements SyncTransport {
   private lastRef = 0;
   private reconnectTimer: Timer | null = null;
   private pongTimer: Timer | null = null;
+  private openTimer: Timer | null = null;
   private stopPinging = () => {};
   private readonly pending = new Map<string, PendingRequest>();
   private readonly stateListeners = new Set<(state: TransportState) => void>();
@@ -139,7 +141,7 @@ export class SocketTransport implements SyncTransport {
     const { url, token, ticket } = this.options;
     this.setState("connecting");
     if (ticket) void this.openWithTicket(ticket);
-    else this.openSocket(url, { authorization: `Bearer ${token}` });
+    else this.openSocket(url(), { authorization: `Bearer ${token}` });
   }
 
   private async openWithTicket(fetchTicket: () => Promise<string>) {
@@ -157,7 +159,7 @@ export class SocketTransport implements SyncTransport {
       }
       return;
     }
-    if (isAwaited()) this.openSocket(`${this.options.url}?ticket=${encodeURIComponent(ticket)}`, {});
+    if (isAwaited()) this.openSocket(`${this.options.url()}?ticket=${encodeURIComponent(ticket)}`, {});
   }
 
   private openSocket(url: string, headers: Record<string, string>) {
@@ -172,6 +174,7 @@ export class SocketTransport implements SyncTransport {
     const events: SocketEvents = {
       onOpen: ifCurrent(() => {
         hasOpened = true;
+        this.clock.clearTimeout(this.openTimer);
         this.attempt = 0;
         this.failedOpens = 0;
         this.startPinging();
@@ -187,8 +190,14 @@ export class SocketTransport implements SyncTransport {
     };
 
     try {
-      socket = this.options.openSocket(url, headers, events);
-      this.socket = socket;
+      const opening = this.options.openSocket(url, headers, events);
+      socket = opening;
+      this.socket = opening;
+      // Some networks take a connection and never answer on it.
+      this.openTimer = this.clock.setTimeout(() => {
+        events.onClose();
+        opening.close();
+      }, OPEN_TIMEOUT_MS);
     } catch (error) {
       this.log("socket construct failed", error);
       this.setState("closed");
@@ -241,6 +250,7 @@ export class SocketTransport implements SyncTransport {
 
   private clearTimers() {
     this.stopPinging();
+    this.clock.clearTimeout(this.openTimer);
     this.clock.clearTimeout(this.pongTimer);
     this.clock.clearTimeout(this.reconnectTimer);
     this.pongTimer = null;

@@ -44,7 +44,7 @@ export async function uploadAttachment(
     return { file, thumb, thumbUri: thumbSpec?.uri ?? null };
   } catch (error) {
     // The next try makes another one. A thumbnail that came with the file is kept for it.
-    if (thumbSpec && !upload.spec.thumb) services.releaseFile?.(thumbSpec.uri);
+    if (thumbSpec && !upload.spec.thumb) services.releaseFile(thumbSpec.uri);
     throw error;
   }
 }
@@ -54,11 +54,11 @@ async function thumbOf(
   { spec, makesThumb }: AttachmentUpload,
 ): Promise<UploadSpec | null> {
   let thumb: UploadThumb | null = spec.thumb ?? null;
-  if (!thumb && makesThumb && services.makeThumb) {
+  if (!thumb && makesThumb) {
     const made = await services.makeThumb(spec.uri);
     thumb = made && { ...made, mime: "image/jpeg" };
   }
-  if (!thumb || services.fileExists?.(thumb.uri) === false) return null;
+  if (!thumb || !services.fileExists(thumb.uri)) return null;
   return { ...thumb, purpose: "thumb" };
 }
 
@@ -66,9 +66,7 @@ async function uploadFile(services: Services, upload: AttachmentUpload): Promise
   const { id, spec, seals, onProgress, assertWanted } = upload;
   const { sealFile, releaseFile } = services;
   assertWanted();
-  if (!services.uploadFile) throw new Error("There is no way to upload files");
   if (!seals) return { blob: await services.uploadFile(spec, onProgress), sealed: null };
-  if (!sealFile) throw new Error("There is no way to seal files");
 
   const sealed = await sealFile(spec.uri, id, (fraction) => onProgress(SEALING_SHARE * fraction));
   try {
@@ -79,6 +77,6 @@ async function uploadFile(services: Services, upload: AttachmentUpload): Promise
     );
     return { blob, sealed };
   } finally {
-    releaseFile?.(sealed.uri);
+    releaseFile(sealed.uri);
   }
 }

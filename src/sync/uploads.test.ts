@@ -2,13 +2,13 @@ import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { eq, sql } from "drizzle-orm";
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { afterEach, beforeEach, describe, expect, test } from "vitest";
 import type { AppDatabase } from "../db/handle";
 import { openDatabase } from "../db/openDatabase";
 import { messages } from "../db/schema/chats";
 import { pendingUploads, type UploadSpec } from "../db/schema/queues";
 import { ApiError } from "../foundation/api";
-import { attachmentsOf } from "../media-pipeline/contentMedia";
+import { attachmentsOf, previewOf } from "../media-pipeline/contentMedia";
 import { uuidv7 } from "../model/ids";
 import type { SyncEngine } from "./engine";
 import { settled, TestClock } from "./testing/TestClock";
@@ -165,6 +165,69 @@ test.each([
   sendFiles(engine, files, [{ uri: "photo" }]);
   await settled();
   expect([...files.present]).toEqual(kept);
+});
+
+describe("a link with a picture", () => {
+  const words = (text: string) => ({
+    conversationId: CHAT,
+    kind: "text" as const,
+    content: { type: "text", text },
+  });
+
+  test.each([
+    ["is uploaded in time", 800, 800, true],
+    ["is refused", new ApiError(413, "payload_too_large", "Too big"), 0, false],
+    ["takes too long", Number.POSITIVE_INFINITY, 5000, false],
+  ])(
+    "goes before what was written after it when the picture %s",
+    async (_, fate, leavesAfter, hasPicture) => {
+      const files = new TestFiles();
+      const transport = new TestTransport("open");
+      const clock = new TestClock();
+      const uploadFile: typeof files.services.uploadFile = async (spec, onProgress) => {
+        if (typeof fate !== "number") throw fate;
+        await new Promise<void>((resolve) => void (fate < 1e6 && clock.setTimeout(resolve, fate)));
+        return files.services.uploadFile!(spec, onProgress);
+      };
+      const { engine, db } = testEngine({ transport, clock, ...files.services, uploadFile });
+      const link = words("https://example.org");
+      const placeholderId = uuidv7();
+      const upload = { uri: files.add("picture"), mime: "image/jpeg", purpose: "attachment" as const };
+      const image = { blobId: placeholderId, mime: "image/jpeg", size: 0, localUri: "picture" };
+      const id = engine.sendMessage({
+        ...link,
+        content: { ...link.content, preview: { url: "https://example.org", title: "Example", image } },
+        attachments: [{ placeholderId, upload }],
+      });
+      engine.sendMessage(words("Have a look"));
+      await clock.advance(Math.max(0, leavesAfter - 1));
+      if (leavesAfter > 0) expect(transport.requests).toEqual([]);
+      await clock.advance(1);
+
+      const sent = transport.requests.map((frame) => "content" in frame && frame.content);
+      expect(sent).toMatchObject([{ text: "https://example.org" }, { text: "Have a look" }]);
+      expect(sent[0]).toEqual(messageIn(db, id).content);
+      expect(previewOf(sent[0])).toMatchObject({ title: "Example" });
+      expect(previewOf(sent[0])?.image !== undefined).toBe(hasPicture);
+      expect([...files.present]).toEqual([]);
+    },
+  );
+});
+
+test("a file that could not be uploaded goes as soon as the connection is back", async () => {
+  const files = new TestFiles();
+  const transport = new TestTransport("open");
+  const { engine, clock, db } = testEngine({ transport, ...files.services });
+  files.beforeStep = () => {
+    throw new ApiError(0, "network", "Could not reach the server");
+  };
+  engine.start();
+  const id = sendFiles(engine, files, [{ uri: "photo" }]);
+  await clock.advance(100_000);
+  files.beforeStep = () => {};
+  transport.receive({ type: "sync.done" });
+  await settled();
+  expect(messageIn(db, id).status).toBe("sent");
 });
 
 test("a view-once photo never leaves unsealed", async () => {

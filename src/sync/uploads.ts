@@ -5,8 +5,8 @@ import { pendingUploads, type UploadSpec } from "../db/schema/queues";
 import { isViewOnce } from "../media-pipeline/viewOnce";
 import type { Timer } from "./clock";
 import type { SyncContext } from "./dependencies";
-import { enqueueSend } from "./enqueueSend";
-import { replacePlaceholder, withLocalUri } from "./placeholders";
+import { enqueueSend, updateSend } from "./enqueueSend";
+import { needsNoFiles, replacePlaceholder, withLocalUri, withoutPicture } from "./placeholders";
 import { type UploadedAttachment, uploadAttachment } from "./uploadAttachment";
 
 type PendingUpload = typeof pendingUploads.$inferSelect;
@@ -33,7 +33,7 @@ export class UploadQueue {
 
   /** A file added while a pass runs is taken up by that pass. Never fails. */
   async process(): Promise<void> {
-    if (!this.context.uploadFile || this.isRunning || this.context.isStopped()) return;
+    if (this.isRunning || this.context.isStopped()) return;
     this.isRunning = true;
     this.stop();
     try {
@@ -44,6 +44,38 @@ export class UploadQueue {
     } finally {
       this.isRunning = false;
     }
+  }
+
+  /** Not counting those that wait for the person. */
+  hasWaiting(): boolean {
+    const { db } = this.context;
+    const isWaiting = lt(pendingUploads.nextAttemptAt, NEVER_RETRY_AT);
+    return db.select({ id: pendingUploads.id }).from(pendingUploads).where(isWaiting).get() !== undefined;
+  }
+
+  /** What failed without a connection has no reason to wait once there is one. */
+  retryNow() {
+    const { nextAttemptAt } = pendingUploads;
+    this.context.db
+      .update(pendingUploads)
+      .set({ nextAttemptAt: 0 })
+      .where(and(gt(nextAttemptAt, 0), lt(nextAttemptAt, NEVER_RETRY_AT)))
+      .run();
+    void this.process();
+  }
+
+  /** Lets a text go without the picture of its link. */
+  giveUpPicture(messageId: string) {
+    const { db, releaseFile } = this.context;
+    if (!hasUploads(db, messageId)) return;
+    const uploads = db.transaction((tx) => {
+      changeContent(tx, messageId, withoutPicture);
+      const isOfMessage = eq(pendingUploads.messageId, messageId);
+      const dropped = tx.delete(pendingUploads).where(isOfMessage).returning().all();
+      this.enqueueIfComplete(tx, messageId);
+      return dropped;
+    });
+    for (const uri of uploads.flatMap(filesOf)) releaseFile(uri);
   }
 
   /** Ends the waiting for a retry. An upload on its way sees by itself that the engine has stopped. */
@@ -95,17 +127,17 @@ export class UploadQueue {
     const message = messageOf(db, upload.messageId);
     if (!message || isGone(message)) {
       db.delete(pendingUploads).where(eq(pendingUploads.id, upload.id)).run();
-      for (const uri of filesOf(upload)) releaseFile?.(uri);
+      for (const uri of filesOf(upload)) releaseFile(uri);
       return true;
     }
-    if (fileExists?.(upload.localUri) === false) {
+    if (!fileExists(upload.localUri)) {
       this.fail(upload, "The file is no longer on this phone");
       return true;
     }
 
     try {
       const spec = await this.encodeOnce(upload);
-      const seals = (await this.context.sealsMedia?.(message.conversationId)) ?? false;
+      const seals = await this.context.sealsMedia(message.conversationId);
       this.assertWanted(upload.id);
       if (isViewOnce(message.kind) && !seals) {
         this.fail(upload, "View once needs end-to-end encryption");
@@ -116,7 +148,7 @@ export class UploadQueue {
         makesThumb: seals && !spec.animated && !isViewOnce(message.kind) && spec.mime.startsWith("image/"),
         onProgress: (fraction) => {
           const done = spec.compress ? ENCODING_SHARE + (1 - ENCODING_SHARE) * fraction : fraction;
-          onUploadProgress?.(upload.id, done);
+          onUploadProgress(upload.id, done);
         },
         assertWanted: () => this.assertWanted(upload.id),
       });
@@ -126,7 +158,7 @@ export class UploadQueue {
     } catch (error) {
       return this.isCalledOff(upload.id) || this.recordFailure(upload, error);
     } finally {
-      onUploadProgress?.(upload.id, null);
+      onUploadProgress(upload.id, null);
     }
   }
 
@@ -135,19 +167,19 @@ export class UploadQueue {
     const { db, compressFile, releaseFile, onUploadProgress, log } = this.context;
     const { id, messageId, localUri } = upload;
     const spec: UploadSpec = { mime: upload.mime, purpose: "attachment", ...upload.spec, uri: localUri };
-    if (!spec.compress || spec.compressed || !compressFile) return spec;
+    if (!spec.compress || spec.compressed) return spec;
 
-    onUploadProgress?.(id, 0);
+    onUploadProgress(id, 0);
     let uri = localUri;
     try {
       const smaller = await compressFile(localUri, id, (fraction) => {
-        onUploadProgress?.(id, ENCODING_SHARE * fraction);
+        onUploadProgress(id, ENCODING_SHARE * fraction);
       });
       uri = smaller ?? localUri;
     } catch (error) {
       log("video encode failed, sending the original", error);
     }
-    if (this.isCalledOff(id) && uri !== localUri) releaseFile?.(uri);
+    if (this.isCalledOff(id) && uri !== localUri) releaseFile(uri);
     this.assertWanted(id);
 
     const encoded = { ...spec, uri, compressed: true };
@@ -156,7 +188,7 @@ export class UploadQueue {
       changeContent(tx, messageId, (content) => withLocalUri(content, id, uri));
     });
     // Only now: until then the stored upload named the first file.
-    if (uri !== localUri) releaseFile?.(localUri);
+    if (uri !== localUri) releaseFile(localUri);
     return encoded;
   }
 
@@ -169,10 +201,16 @@ export class UploadQueue {
     db.transaction((tx) => {
       changeContent(tx, messageId, (content) => replacePlaceholder(content, id, file, thumb));
       tx.delete(pendingUploads).where(eq(pendingUploads.id, id)).run();
-      const message = messageOf(tx, messageId);
-      if (message && !isGone(message) && !hasUploads(tx, messageId)) enqueueSend(tx, message);
+      this.enqueueIfComplete(tx, messageId);
     });
     void outbox.drain();
+  }
+
+  /** By the message's own time: what was written after it may be waiting already. */
+  private enqueueIfComplete(tx: Transaction, messageId: string) {
+    const message = messageOf(tx, messageId);
+    if (!message || isGone(message) || hasUploads(tx, messageId)) return;
+    if (!updateSend(tx, message, { nextAttemptAt: 0 })) enqueueSend(tx, message, { isLate: true });
   }
 
   /** The sender of a sealed file keeps it open under its new id, in place of downloading it again. */
@@ -183,13 +221,13 @@ export class UploadQueue {
   ) {
     const { keepOpened, releaseFile, log } = this.context;
     try {
-      if (keepsOpened && thumb && thumbUri) await keepOpened?.(thumb.blob.id, "image/jpeg", thumbUri);
-      if (keepsOpened) await keepOpened?.(file.blob.id, spec.mime, spec.uri);
+      if (keepsOpened && thumb && thumbUri) await keepOpened(thumb.blob.id, "image/jpeg", thumbUri);
+      if (keepsOpened) await keepOpened(file.blob.id, spec.mime, spec.uri);
     } catch (error) {
       log("could not keep an uploaded file", error);
     }
-    if (thumbUri) releaseFile?.(thumbUri);
-    releaseFile?.(spec.uri);
+    if (thumbUri) releaseFile(thumbUri);
+    releaseFile(spec.uri);
   }
 
   private recordFailure(upload: PendingUpload, error: unknown): boolean {
@@ -210,16 +248,20 @@ export class UploadQueue {
     return false;
   }
 
-  /** The upload and its file stay for the person's next try. */
+  /** The upload and its file stay for the person's next try, unless the message can do without. */
   private fail({ id, messageId }: PendingUpload, reason: string) {
     const { db, outbox } = this.context;
-    db.transaction((tx) => {
-      tx.update(pendingUploads)
-        .set({ nextAttemptAt: NEVER_RETRY_AT, lastError: reason })
-        .where(eq(pendingUploads.id, id))
-        .run();
-      tx.update(messages).set({ status: "failed" }).where(eq(messages.id, messageId)).run();
-    });
+    if (needsNoFiles(messageOf(db, messageId)?.content ?? {})) {
+      this.giveUpPicture(messageId);
+    } else {
+      db.transaction((tx) => {
+        tx.update(pendingUploads)
+          .set({ nextAttemptAt: NEVER_RETRY_AT, lastError: reason })
+          .where(eq(pendingUploads.id, id))
+          .run();
+        tx.update(messages).set({ status: "failed" }).where(eq(messages.id, messageId)).run();
+      });
+    }
     void outbox.drain(); // a reply may have waited for it
   }
 

@@ -32,7 +32,7 @@ const InviteSheet = lazy(async () => ({
   default: (await import("../../auth/invites/InviteSheet")).InviteSheet,
 }));
 
-const CHAT_TABLES = ["conversations", "messages", "conversation_members"];
+const CHAT_TABLES = ["conversations", "messages", "conversation_members"] as const;
 
 /** The chats tab's body, and the sidebar of wide windows. */
 export function ChatsList() {

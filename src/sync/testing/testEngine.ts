@@ -1,3 +1,4 @@
+import { sql } from "drizzle-orm";
 import { createE2ee } from "../../crypto/core";
 import type { AppDatabase } from "../../db/handle";
 import { openDatabase } from "../../db/openDatabase";
@@ -9,6 +10,7 @@ import type { ServerFrame } from "../../model/serverFrames";
 import type { OkFrame, SyncDependencies, SyncTransport, TransportState } from "../dependencies";
 import { SyncEngine } from "../engine";
 import { TestClock } from "./TestClock";
+import { testDependencies } from "./testDependencies";
 
 export const ME = "01900000-0000-7000-8000-0000000000a1";
 export const CHAT = "01900000-0000-7000-8000-0000000000c1";
@@ -69,7 +71,7 @@ export function testEngine({
   ...others
 }: TestEngineOptions = {}) {
   const e2ee = createE2ee({ session: () => null, keys: api.keys });
-  const engine = new SyncEngine({ db, clock, transport, e2ee, meId: ME, appVersion: "1.7.0", ...others });
+  const engine = new SyncEngine(testDependencies({ db, clock, transport, e2ee, meId: ME, ...others }));
   return { engine, db, clock, transport, queued: () => queuedIn(db) };
 }
 
@@ -81,5 +83,5 @@ function databaseWithChat(): AppDatabase {
 
 /** What waits for the service, in the order in which it goes. */
 function queuedIn(db: AppDatabase) {
-  return db.select().from(outbox).orderBy(outbox.createdAt, outbox.id).all();
+  return db.select().from(outbox).orderBy(outbox.createdAt, sql`rowid`).all();
 }

@@ -15,6 +15,7 @@ import type { SyncDependencies } from "../../dependencies";
 import { SyncEngine } from "../../engine";
 import { SocketTransport } from "../../transport";
 import { requestOver, wiringOf } from "../../wiring";
+import { testDependencies } from "../testDependencies";
 import { Line } from "./Line";
 import type { Phone } from "./Phone";
 import { restApi } from "./restApi";
@@ -45,16 +46,19 @@ export class App {
     const clock = this.mortalClock();
     this.line = new Line(phone.name, phone.token, clock);
     const api = restApi((route, request) => network.request(this.line, route, request));
-    this.core = createE2ee({ session: () => phone.session, keys: api.keys });
+    this.core = createE2ee({
+      ...{ session: () => phone.session, keys: api.keys },
+      isKeyless: () => !phone.hasPublishedKeys,
+    });
     const transport = new SocketTransport({
-      ...{ url: "", token: phone.token, clock, log },
+      ...{ url: () => "", token: phone.token, clock, log },
       openSocket: (_url, _headers, events) => network.open(this.line, events),
     });
-    const dependencies: SyncDependencies = {
+    const dependencies = testDependencies({
       ...wiringOf(this.core, api, this.db),
       ...this.fileServices(),
-      ...{ db: this.db, transport, clock, meId: phone.userId, appVersion: "1.7.0", log },
-    };
+      ...{ db: this.db, transport, clock, meId: phone.userId, log },
+    });
     this.engine = new SyncEngine(sabotage(dependencies));
     this.core.bindE2ee({ db: this.db, request: requestOver(transport, api), log });
     this.engine.start();

@@ -13,8 +13,10 @@ export class Phone {
   readonly deviceId: string;
   readonly token: string;
   readonly files = new Map<string, Uint8Array>();
-  /** Null: encryption was never set up. */
+  /** Null while this phone has no keys. */
   session: E2eeSession | null = null;
+  /** Its account has some then, here or elsewhere. */
+  hasPublishedKeys = false;
   /** Null while the app doesn't run. */
   app: App | null = null;
 
@@ -33,6 +35,7 @@ export class Phone {
   setUpKeys({ identity, entropy }: AccountKeys = { identity: signingKeyPair(), entropy: randomBytes(16) }) {
     const { secretKey, publicKey } = agreementKeyPair();
     this.session = sessionFrom(this.userId, this.deviceId, identity.secretKey, secretKey, entropy);
+    this.hasPublishedKeys = true;
     const signature = certifyDevice(identity, this.userId, this.deviceId, publicKey);
     return { identityKey: toB64(identity.publicKey), device: { publicKey: toB64(publicKey), signature } };
   }

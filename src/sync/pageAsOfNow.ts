@@ -1,0 +1,38 @@
+import type { HistoryPage } from "../foundation/endpoints";
+import type { ConversationEvent } from "../model/events";
+import { isJsonObject } from "../model/json";
+
+/** A page of history as the service would send it after these events, of which it may not have known yet. */
+export function pageAsOfNow(page: HistoryPage, events: ConversationEvent[]): HistoryPage {
+  let { messages, reactions, sealedReactions = [] } = page;
+  for (const event of events) {
+    switch (event.type) {
+      case "message.edited": {
+        const { messageId, content, editedAt } = event;
+        messages = messages.map((message) => {
+          const isOlder = message.id === messageId && (message.editedAt ?? "") < editedAt;
+          return isOlder ? { ...message, content, editedAt } : message;
+        });
+        break;
+      }
+      case "reaction.added":
+      case "reaction.removed": {
+        const { messageId, userId, emoji, createdAt } = event;
+        reactions = reactions.filter(
+          (one) => one.messageId !== messageId || one.userId !== userId || one.emoji !== emoji,
+        );
+        if (event.type === "reaction.added") reactions.push({ messageId, userId, emoji, createdAt });
+        break;
+      }
+      case "reaction.sealed.added":
+      case "reaction.sealed.removed": {
+        const { reactionId: id, messageId, userId, createdAt } = event;
+        sealedReactions = sealedReactions.filter((one) => !isJsonObject(one) || one.id !== id);
+        if (event.type === "reaction.sealed.added") {
+          sealedReactions.push({ id, messageId, userId, sealed: event.sealed, createdAt });
+        }
+      }
+    }
+  }
+  return { ...page, messages, reactions, sealedReactions };
+}
