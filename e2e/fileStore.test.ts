@@ -3,10 +3,11 @@ import type { AddressInfo } from "node:net";
 import { build } from "esbuild";
 import { type Browser, chromium, type Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import type * as Staging from "../src/media-pipeline/staging";
 import type * as FileStoreModule from "../src/platform/fileStore.web";
 
-/** The module on a page of its own. */
-declare const store: typeof FileStoreModule;
+/** The modules on a page of their own. */
+declare const store: typeof FileStoreModule & typeof Staging;
 
 let browser: Browser;
 let page: Page;
@@ -15,7 +16,11 @@ const server = createServer(async (_request, response) => {
   response.end(`<script>${await script}</script>`);
 });
 const script = build({
-  entryPoints: ["src/platform/fileStore.web.ts"],
+  stdin: {
+    contents: 'export * from "./src/platform/fileStore"; export * from "./src/media-pipeline/staging"',
+    resolveDir: ".",
+  },
+  resolveExtensions: [".web.ts", ".ts", ".js"],
   bundle: true,
   write: false,
   format: "iife",
@@ -64,6 +69,24 @@ test("a page finds its files again, wherever they were moved", async () => {
     };
   });
   expect(found).toEqual({ content: "picked", gone: null, missing: null });
+});
+
+test("a photo that could not be sent is still seen, and can be sent again", async () => {
+  await openPage();
+  const sent = await page.evaluate(async () => {
+    const { fileStore, stagingFor, resolveStaged } = store;
+    const picked = URL.createObjectURL(new Blob(["picked"]));
+    const failure = (_staged: string) => {
+      throw new Error("The disk is full");
+    };
+    try {
+      stagingFor((stage) => failure(stage(picked, "first")));
+    } catch {}
+    const stillShown = await (await fetch(picked)).text();
+    const staged = stagingFor((stage) => stage(picked, "second"));
+    return [stillShown, await (await fetch(resolveStaged(staged))).text(), fileStore.list("cache").length];
+  });
+  expect(sent).toEqual(["picked", "picked", 0]);
 });
 
 async function openPage() {

@@ -1,5 +1,6 @@
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { press, say } from "./testing/pages";
 import { signIn } from "./testing/signIn";
 import { startApp } from "./testing/startApp";
 
@@ -41,7 +42,7 @@ test("whoever comes back reads the chats while the rest of the app still loads",
   const pause = new Promise<void>((resolve) => {
     goOn = resolve;
   });
-  await page.route(/accountSide-/, async (route) => {
+  await page.route(/signedInApp-/, async (route) => {
     await pause;
     await route.continue();
   });
@@ -53,17 +54,60 @@ test("whoever comes back reads the chats while the rest of the app still loads",
   await page.getByLabel("Message", { exact: true }).waitFor();
 });
 
-test("a second tab waits until the first one closes", async () => {
+test("without a network the app says so at once", async () => {
+  await say(page, "On my way");
+  await expect.poll(() => JSON.stringify(app.controls!.state({ table: "messages" }))).toContain("On my way");
+  await page.goBack();
+  const banner = page.getByText(/^Offline · /);
+  await page.context().setOffline(true);
+  await banner.waitFor({ timeout: 5000 });
+  await page.context().setOffline(false);
+  await banner.waitFor({ state: "detached" });
+});
+
+test("a second tab waits until the first one closes, not only loads anew", async () => {
   const second = await app.openPhone("ana");
-  await second.getByText("Tolvex is open in another tab.").waitFor();
+  const notice = second.getByText("Tolvex is open in another tab.");
+  await notice.waitFor();
+  const { y, height } = (await notice.boundingBox())!;
+  expect(y + height).toBeLessThanOrEqual(second.viewportSize()!.height);
+
+  await page.reload();
+  await page.getByRole("tab", { name: "Chats" }).waitFor();
   await page.close();
   await second.getByRole("tab", { name: "Chats" }).waitFor();
   page = second;
 });
 
-test("a damaged database can be tried again, and replaced by a new one", async () => {
+test("a full browser says so, and nothing has to be deleted for that", async () => {
+  const origin = app.addressOf("ana");
+  const session = await page.context().newCDPSession(page);
+  const { usage } = await session.send("Storage.getUsageAndQuota", { origin });
+  await session.send("Storage.overrideQuotaForOrigin", { origin, quotaSize: usage });
+
+  await openFirstChat();
+  await page.getByLabel("Message", { exact: true }).fill("A long story. ".repeat(1000));
+  await press(page, "Send");
+  await page.getByText("Your phone's storage is full").waitFor();
+  await page.reload();
+  await page.getByText("Local database problem").waitFor();
+  expect(await page.getByRole("button").allTextContents()).toEqual(["Try again"]);
+
+  await session.send("Storage.overrideQuotaForOrigin", { origin });
+  await page.getByRole("button", { name: "Try again" }).click();
+  await page.getByText("Person 2").first().waitFor();
+});
+
+test.each([
+  ["can't be opened", 0],
+  ["opens, but lost its last fifth", 0.8],
+])("a database that %s can be tried again, and replaced by a new one", async (_name, from) => {
+  await page.goto(app.addressOf("ana"));
+  await openFirstChat();
+  await page.getByLabel("Message", { exact: true }).waitFor();
+  await page.evaluate(hidePage); // the app then moves all changes from the log to the database
   await page.goto(`${app.addressOf("ana")}/privacy`); // no page of the app, so that the files are free
-  await page.evaluate(damageDatabases);
+  await page.evaluate(damageDatabases, from);
   await page.goto(app.addressOf("ana"));
 
   const problem = page.getByText("Local database problem");
@@ -73,7 +117,19 @@ test("a damaged database can be tried again, and replaced by a new one", async (
 
   await page.getByRole("button", { name: "Reset local data" }).click();
   await page.getByRole("button", { name: "Reset", exact: true }).click();
-  await openFirstChat(); // it came again from the service
+  await page.getByText("Person 2").first().waitFor(); // it came again from the service
+});
+
+test("a first start that was cut off is made up for", async () => {
+  const newcomer = await app.openPhone("ben", "/privacy");
+  await newcomer.evaluate(async () => {
+    const root = await navigator.storage.getDirectory();
+    const pool = await root.getDirectoryHandle(".opfs-sahpool", { create: true });
+    const places = await pool.getDirectoryHandle(".opaque", { create: true });
+    await places.getFileHandle("the only place for a file", { create: true });
+  });
+  await newcomer.goto(app.addressOf("ben"));
+  await newcomer.getByRole("button", { name: "I have an invite code" }).waitFor();
 });
 
 async function openFirstChat() {
@@ -88,8 +144,13 @@ async function openEmoji() {
   await page.getByRole("button", { name: "More reactions" }).click();
 }
 
-/** On the page: writes nonsense over the first bytes of each database, behind the header that names its file. */
-async function damageDatabases() {
+function hidePage() {
+  Object.defineProperty(document, "visibilityState", { value: "hidden" });
+  document.dispatchEvent(new Event("visibilitychange"));
+}
+
+/** On the page: writes nonsense over each database from some part on. A header before it names the file. */
+async function damageDatabases(from: number) {
   const HEADER_BYTES = 4096;
   async function damageIn(folder: FileSystemDirectoryHandle) {
     for await (const entry of folder.values()) {
@@ -98,9 +159,11 @@ async function damageDatabases() {
         continue;
       }
       const file = entry as FileSystemFileHandle;
-      if ((await file.getFile()).size <= HEADER_BYTES) continue;
+      const bytes = (await file.getFile()).size - HEADER_BYTES;
+      if (bytes <= 0) continue;
       const writer = await file.createWritable({ keepExistingData: true });
-      await writer.write({ type: "write", position: HEADER_BYTES, data: "x".repeat(100) });
+      const position = HEADER_BYTES + Math.floor(bytes * from);
+      await writer.write({ type: "write", position, data: "x".repeat(bytes * (1 - from)) });
       await writer.close();
     }
   }

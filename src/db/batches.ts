@@ -1,6 +1,9 @@
 import { type SQL, type SQLWrapper, sql } from "drizzle-orm";
 
-/** A condition for any number of values, with one parameter and one text, so that the statement stays prepared. */
+/**
+ * A condition for any number of values, with one parameter and one text, so that the statement stays prepared. A
+ * query that is itself built only once takes `isOneOfGiven`.
+ */
 export function oneOf(column: SQLWrapper, values: readonly (string | number)[]): SQL {
   return sql`${column} in (select value from json_each(${JSON.stringify(values)}))`;
 }

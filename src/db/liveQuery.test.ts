@@ -5,6 +5,7 @@ import { type AppDatabase, db } from "./connection";
 import { LiveQuery } from "./liveQuery";
 import { users } from "./schema/chats";
 import { kv } from "./schema/queues";
+import type { TableName } from "./tableNames";
 
 const LONGEST_DELAY_MS = 2 ** 31 - 1;
 const allUsers = (db: AppDatabase) => db.select().from(users).orderBy(users.id).all();
@@ -40,6 +41,16 @@ test("one change repaints one row, and an equal write repaints nothing", () => {
   vi.advanceTimersByTime(16);
   expect([query.mock.calls.length, repaint.mock.calls.length]).toEqual([3, 1]);
   expect(live.read([])).toBe(after);
+});
+
+test("a query that failed for other inputs never passes off the old answer as theirs", () => {
+  const { live } = shown(allUsers, ["users"]);
+  live.query = () => {
+    throw new Error("Out of memory");
+  };
+  expect(() => live.read(["ben"])).toThrow("Out of memory");
+  live.query = () => [];
+  expect(live.read(["ben"])).toEqual([]);
 });
 
 test("emptying a whole table is a change too; other tables are not", () => {
@@ -113,7 +124,7 @@ test("an answer that the clock changes is refreshed just after that time, howeve
   expect(query).toHaveBeenCalledTimes(3);
 });
 
-function shown<Value>(run: (db: AppDatabase) => Value, tables: string[]) {
+function shown<Value>(run: (db: AppDatabase) => Value, tables: TableName[]) {
   const repaint = vi.fn();
   const query = vi.fn(run);
   const live = new LiveQuery<Value>(repaint);

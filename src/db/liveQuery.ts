@@ -4,6 +4,7 @@ import { withChangeTime } from "./changeTimes";
 import { type AppDatabase, db } from "./connection";
 import { keepEqual } from "./keepEqual";
 import { ScreenShown } from "./screenShown";
+import type { TableName } from "./tableNames";
 
 type Query<Value> = (db: AppDatabase) => Value;
 
@@ -35,7 +36,7 @@ onTableChange((table) => {
 export function useDbQuery<Value>(
   query: Query<Value>,
   inputs: readonly unknown[],
-  tables?: readonly string[],
+  tables?: readonly TableName[],
 ) {
   const [, repaint] = useReducer((count: number) => count + 1, 0);
   const [live] = useState(() => new LiveQuery<Value>(repaint));
@@ -61,9 +62,9 @@ type Answer<Value> = {
 
 export class LiveQuery<Value> {
   query!: Query<Value>;
-  tables?: readonly string[];
+  tables?: readonly TableName[];
 
-  private inputs: readonly unknown[] = [];
+  private inputs: readonly unknown[] | null = null;
   private answer: Answer<Value> | null = null;
   private isMounted = false;
   private frame: ReturnType<typeof setTimeout> | null = null;
@@ -75,9 +76,11 @@ export class LiveQuery<Value> {
   constructor(private readonly repaint: () => void) {}
 
   read(inputs: readonly unknown[]): Value {
-    if (this.answer && isSameList(inputs, this.inputs)) return this.answer.value;
+    if (this.answer && this.inputs && isSameList(inputs, this.inputs)) return this.answer.value;
+    this.inputs = null; // should the query fail, the answer belongs to no inputs
+    const { value } = this.run();
     this.inputs = inputs;
-    return this.run().value;
+    return value;
   }
 
   mount() {
@@ -113,7 +116,7 @@ export class LiveQuery<Value> {
   }
 
   private changed(table: string) {
-    if (this.frame || (this.tables && !this.tables.includes(table))) return;
+    if (this.frame || (this.tables && !(this.tables as readonly string[]).includes(table))) return;
     const restMs = this.restedAt - LONGEST_REST_MS - performance.now();
     this.frame = setTimeout(
       () => {

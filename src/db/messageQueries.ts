@@ -98,8 +98,16 @@ export function newestSeq(db: AppDatabase, conversationId: string): number {
 export function messagePosition(db: AppDatabase, conversationId: string, messageId: string): number | null {
   const message = getMessage(db, messageId);
   if (!message || message.conversationId !== conversationId || message.hiddenLocally) return null;
-  const { seq, clientTs } = message;
-  return countFrom(db).get({ conversationId, seq: seq ?? LATEST_SEQ, clientTs })?.count ?? null;
+  return countFromPlace(db, conversationId, message);
+}
+
+/** How many messages the chat shows from a place on, also when the one that stood there is gone. */
+export function countFromPlace(
+  db: AppDatabase,
+  conversationId: string,
+  { seq, clientTs }: MessagePlace,
+): number {
+  return countFrom(db).get({ conversationId, seq: seq ?? LATEST_SEQ, clientTs })?.count ?? 0;
 }
 
 /** The place so many messages further towards the newest one; null when there are not so many. */

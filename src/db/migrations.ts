@@ -1,4 +1,5 @@
 import { sql } from "drizzle-orm";
+import { DatabaseError } from "./DatabaseError";
 import type { AppDatabase } from "./handle";
 import { MIGRATION_STEPS } from "./migrationSteps";
 
@@ -44,11 +45,21 @@ export function migrateNow(db: AppDatabase, { journal, migrations }: MigrationSe
 
   for (const { when, statements } of steps) {
     if (done.has(when)) continue;
-    db.transaction((tx) => {
-      for (const statement of statements) tx.run(sql.raw(statement));
-      tx.run(sql`INSERT INTO __drizzle_migrations (hash, created_at) VALUES ('', ${when})`);
-    });
+    try {
+      db.transaction((tx) => {
+        for (const statement of statements) tx.run(sql.raw(statement));
+        tx.run(sql`INSERT INTO __drizzle_migrations (hash, created_at) VALUES ('', ${when})`);
+      });
+    } catch (error) {
+      throw asDamage(error);
+    }
   }
+}
+
+/** These statements suit every sound file: one that refuses them is not what its own list of migrations says. */
+function asDamage(error: unknown) {
+  const isRefused = error instanceof DatabaseError && error.failure === "other";
+  return isRefused ? new DatabaseError("damaged", error.message) : error;
 }
 
 function keyOf(idx: number) {

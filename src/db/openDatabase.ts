@@ -2,6 +2,7 @@ import { openConnection } from "../platform/database";
 import type { DatabaseConnection } from "../platform/databaseContract";
 import { type AppDatabase, handleOver } from "./handle";
 import { MIGRATIONS, migrateNow } from "./migrations";
+import { eraseRemovedWords } from "./search";
 
 /** Opens and migrates any database file. The app's own is `db`; tests hold those of several phones at once. */
 export function openDatabase(name: string): { db: AppDatabase; close: () => void } {
@@ -13,5 +14,8 @@ export function openDatabase(name: string): { db: AppDatabase; close: () => void
 
 export function prepareConnection(connection: DatabaseConnection, db: AppDatabase) {
   connection.exec("PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL; PRAGMA foreign_keys = ON;");
+  // Otherwise what was deleted stays readable in the file until something else is written over it.
+  connection.exec("PRAGMA secure_delete = ON");
   migrateNow(db, MIGRATIONS);
+  eraseRemovedWords(db);
 }

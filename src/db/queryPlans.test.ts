@@ -18,7 +18,7 @@ import {
 } from "./messageQueries";
 import { markCallsSeen, missedCallsSince } from "./missedCalls";
 import { activeMemberIds, allMemberIds, getUser, listMembers } from "./peopleQueries";
-import { ftsAdd, ftsIndex, ftsRemove, ftsSearch, ftsUpdate } from "./search";
+import { ftsAddNew, ftsRemove, ftsSearch, ftsUpdate } from "./search";
 import { openRecorded } from "./testing/recordStatements";
 import { addChat, addMember, addMessage, ME } from "./testing/rows";
 
@@ -59,8 +59,7 @@ test.each<[string, number, (db: AppDatabase) => unknown]>([
   ["liveMeetups of a chat", 1, () => liveMeetups(db, 0, "chat")],
   ["answersFor", 1, () => answersFor(db, "first")],
   ["ftsSearch", 1, () => ftsSearch(db, "hello")],
-  ["ftsIndex", 2, () => ftsIndex(db, "first", "chat", "hello")],
-  ["ftsAdd", 1, () => ftsAdd(db, new Map([["first", "hello"]]))],
+  ["ftsAddNew", 1, () => ftsAddNew(db, new Map([["first", "hello"]]))],
   [
     "ftsUpdate",
     2,

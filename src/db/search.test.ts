@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from "vitest";
 import type { AppDatabase } from "./handle";
 import { openDatabase } from "./openDatabase";
-import { ftsIndex, ftsSearch } from "./search";
+import { ftsSearch, ftsUpdate } from "./search";
 import { addMessage } from "./testing/rows";
 
 let db: AppDatabase;
@@ -11,7 +11,7 @@ beforeEach(() => {
 
 function add(body: string, seq: number, message: Parameters<typeof addMessage>[3] = {}) {
   addMessage(db, body, seq, message);
-  ftsIndex(db, body, "chat", body);
+  ftsUpdate(db, new Map([[body, body]]));
 }
 const found = (text: string, limit?: number) => ftsSearch(db, text, limit).map(({ messageId }) => messageId);
 

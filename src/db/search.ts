@@ -40,33 +40,24 @@ export function searchableText(kind: string, content: unknown): string | null {
   return typeof fields.caption === "string" && fields.caption !== "" ? stripFormatting(fields.caption) : null;
 }
 
-/** Run it beside the message's own change, in one transaction. Nothing is written when the text is the same. */
-export function ftsIndex(db: AppDatabase, messageId: string, conversationId: string, body: string) {
-  const row = db.get<{ id: number; body: string | null } | undefined>(sql`
-    select messages.rowid as id, messages_fts.body as body
-    from messages left join messages_fts on messages_fts.rowid = messages.rowid
-    where messages.id = ${messageId}`);
-  if (!row || row.body === body) return;
-  if (row.body !== null) db.run(sql`delete from messages_fts where rowid = ${row.id}`);
-  db.run(sql`
-    insert into messages_fts (rowid, message_id, conversation_id, body)
-    values (${row.id}, ${messageId}, ${conversationId}, ${body})`);
-}
-
 /** While the message's row is still there: it says which search row is meant. */
 export function ftsRemove(db: AppDatabase, messageId: string) {
   db.run(sql`delete from messages_fts where rowid = (select rowid from messages where id = ${messageId})`);
 }
 
-/** Both for many messages at once, by their ids. Null takes one out. */
+/**
+ * What each message, by its id, is found by from now on; null takes it out. Run it beside the messages' own change,
+ * in one transaction. Nothing is written where the text is the same.
+ */
 export function ftsUpdate(db: AppDatabase, bodies: ReadonlyMap<string, string | null>) {
   const removed = [...bodies].filter(([, body]) => body === null).map(([id]) => id);
-  if (removed.length > 0) {
+  const remove = () =>
     db.run(sql`
       delete from messages_fts where rowid in (
         select messages.rowid from json_each(${JSON.stringify(removed)}) as given
         join messages on messages.id = given.value)`);
-  }
+  if (removed.length > MANY) removeMany(db, remove);
+  else if (removed.length > 0) remove();
   if (removed.length === bodies.size) return;
   db.run(sql`
     insert or replace into messages_fts (rowid, message_id, conversation_id, body)
@@ -77,8 +68,8 @@ export function ftsUpdate(db: AppDatabase, bodies: ReadonlyMap<string, string | 
     where given.value ->> 1 is not null and messages_fts.body is not given.value ->> 1`);
 }
 
-/** For messages that were stored just now: `ftsUpdate` would look for the old text of each. */
-export function ftsAdd(db: AppDatabase, bodies: ReadonlyMap<string, string | null>) {
+/** Quicker, but only for messages that were stored just now: it doesn't look for an older text. */
+export function ftsAddNew(db: AppDatabase, bodies: ReadonlyMap<string, string | null>) {
   const found = [...bodies].filter(([, body]) => body !== null);
   if (found.length === 0) return;
   db.run(sql`
@@ -86,6 +77,39 @@ export function ftsAdd(db: AppDatabase, bodies: ReadonlyMap<string, string | nul
     select messages.rowid, messages.id, messages.conversation_id, given.value ->> 1
     from json_each(${JSON.stringify(found)}) as given
     join messages on messages.id = given.value ->> 0`);
+}
+
+/** For a wipe. */
+export function ftsClear(db: AppDatabase) {
+  removeMany(db, () => db.run(sql`delete from messages_fts`));
+}
+
+/**
+ * Left alone, the index keeps the words of removed messages until it happens to be merged. The file remembers the
+ * choice, so only the first start makes it.
+ */
+export function eraseRemovedWords(db: AppDatabase) {
+  const isChosen = sql`select 1 from messages_fts_config where k = 'secure-delete' and v = 1`;
+  if (db.get(isChosen)) return;
+  try {
+    setErasing(db, 1);
+  } catch {
+    // On a full disk the chats can still be read. The next start chooses again.
+  }
+}
+
+/** To erase the words of each message takes longer than to write the whole index anew, from about as many on. */
+const MANY = 200;
+
+function removeMany(db: AppDatabase, remove: () => void) {
+  setErasing(db, 0);
+  remove();
+  db.run(sql`insert into messages_fts (messages_fts) values ('optimize')`);
+  setErasing(db, 1);
+}
+
+function setErasing(db: AppDatabase, value: 0 | 1) {
+  db.run(sql`insert into messages_fts (messages_fts, rank) values ('secure-delete', ${sql.raw(`${value}`)})`);
 }
 
 /** Each word in quotes, so that none is taken for search syntax. SQLite fails on U+0000; repeated words cost time. */

@@ -36,6 +36,7 @@ describe("apiFetch", () => {
       { error: { code: "unauthorized" } },
       { code: "unauthorized", message: "La solicitud falló (401)", isAuthError: true },
     ],
+    [401, "<h1>Sign in to our hotel</h1>", { status: 401, isAuthError: false }],
     [502, "<h1>Bad gateway</h1>", { status: 502, code: "internal", message: "La solicitud falló (502)" }],
     [500, null, { status: 500, code: "internal" }],
   ])("turns a %i answer into an error", async (status, body, error) => {
@@ -51,6 +52,15 @@ describe("apiFetch", () => {
     await setApiUrl("http://127.0.0.1:1");
     await expect(apiFetch("/me")).rejects.toMatchObject({ status: 0, code: "network" });
   });
+
+  test.each(["before its answer", "within its answer"] as const)(
+    "gives up on a server that falls silent %s",
+    async (stops) => {
+      server.answer({ status: 200, body: { id: "me" }, stops });
+      const request = apiFetch("/me", { timeLimitMs: 100 });
+      await expect(request).rejects.toMatchObject({ status: 0, code: "network" });
+    },
+  );
 });
 
 describe("a server address that cannot be read", () => {

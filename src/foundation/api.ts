@@ -29,8 +29,9 @@ export class ApiError extends Error {
     super(message);
   }
 
+  /** The service refuses the token. Only by its own word: a network's login page says 401, too. */
   get isAuthError(): boolean {
-    return this.status === 401;
+    return this.status === 401 && this.code === "unauthorized";
   }
 }
 

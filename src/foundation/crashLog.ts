@@ -33,7 +33,8 @@ export class CrashLog {
 
 export function errorParts(failure: unknown): FailureParts {
   if (failure instanceof Error) {
-    return { message: `${failure.name}: ${failure.message}`, stack: failure.stack };
+    const cause = failure.cause instanceof Error ? `, because of ${failure.cause.message}` : "";
+    return { message: `${failure.name}: ${failure.message}${cause}`, stack: failure.stack };
   }
   // A record may be a message or a user: its type alone has to do.
   if (typeof failure === "object" && failure !== null) {

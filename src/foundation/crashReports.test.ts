@@ -43,6 +43,8 @@ test("reports no ids, secrets, addresses or keys", () => {
     'chat[id] https://x.example/join?token=[secret]&page=2#key=[secret] "[email]" [data]',
   );
   expect(errorParts({ text: "See you at eight" }).message).toBe("[object Object]");
+  const hidden = new Error("Accounts can't be kept", { cause: new Error("Disk full") });
+  expect(errorParts(hidden).message).toBe("Error: Accounts can't be kept, because of Disk full");
 });
 
 describe("recording", () => {

@@ -1,3 +1,4 @@
+import { DatabaseError } from "../db/DatabaseError";
 import type { AppDatabase } from "../db/handle";
 import type { CrashKind, CrashReport } from "../model/account";
 import { LIMITS } from "../model/limits";
@@ -28,7 +29,12 @@ let sending: Promise<void> | null = null;
 export function installCrashReporting() {
   if (isInstalled) return;
   isInstalled = true;
-  errorHooks.onUncaughtError((error, isFatal) => recordCrash("js", error, isFatal));
+  errorHooks.onUncaughtError((error, isFatal) => {
+    // These were shown already, and a new start would meet them again.
+    const goesOn = error instanceof DatabaseError && error.failure !== "other";
+    recordCrash("js", error, isFatal && !goesOn);
+    return { goesOn };
+  });
   errorHooks.onUnhandledRejection((reason) => recordCrash("rejection", reason, false));
 }
 

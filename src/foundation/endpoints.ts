@@ -128,7 +128,8 @@ export const api = {
   },
 
   keys: {
-    me: () => get<MyKeysResponse>("/keys/me"),
+    /** The app stands closed meanwhile. */
+    me: () => get<MyKeysResponse>("/keys/me", { timeLimitMs: 10_000 }),
     user: (userId: string) => get<UserKeyResponse>(`/keys/users/${userId}`),
     conversation: (id: string) => get<ConversationKeysResponse>(`/conversations/${id}/keys`),
     publishIdentity: (identityKey: string) => put("/keys/identity", { identityKey }),
@@ -283,7 +284,7 @@ export const api = {
 
 type TokenChoice = Pick<RequestOptions, "token">;
 
-function get<Answer>(path: string, options?: TokenChoice) {
+function get<Answer>(path: string, options?: TokenChoice & Pick<RequestOptions, "timeLimitMs">) {
   return apiFetch<Answer>(path, options);
 }
 

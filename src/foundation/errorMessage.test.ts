@@ -1,4 +1,5 @@
 import { afterEach, expect, test } from "vitest";
+import { DatabaseError } from "../db/DatabaseError";
 import { ApiError } from "./api";
 import { errorMessage } from "./errorMessage";
 import { setLanguage } from "./i18n";
@@ -21,6 +22,11 @@ test.each([
     new ApiError(401, "unauthorized", "Session expired, please sign in again"),
     "Session expired, please sign in again",
     "La sesión caducó, vuelve a iniciar sesión",
+  ],
+  [
+    new DatabaseError("full", "database or disk is full"),
+    "Your phone's storage is full",
+    "El almacenamiento de tu teléfono está lleno",
   ],
   [new TransportError("rate_limited", "Slow down"), "Slow down", "Slow down"],
   ["a text", "Something went wrong", "Algo salió mal"],

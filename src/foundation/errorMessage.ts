@@ -1,3 +1,4 @@
+import { DatabaseError } from "../db/DatabaseError";
 import { ApiError } from "./api";
 import { t } from "./i18n";
 
@@ -8,5 +9,6 @@ export function errorMessage(error: unknown): string {
     if (error.code === "rate_limited") return t("Too many attempts. Please wait a minute.");
     return t(error.message);
   }
+  if (error instanceof DatabaseError && error.failure === "full") return t("Your phone's storage is full");
   return error instanceof Error ? t(error.message) : t("Something went wrong");
 }

@@ -12,22 +12,34 @@ const PARTS_AHEAD_AFTER_MS = 10_000;
 
 /** A page's storage opens in its own time. Then everything starts in the same order as on the phone. */
 export async function startPage() {
+  // The chosen language lies in the database, which isn't open yet.
+  setLanguage(navigator.language.startsWith("es") ? "es" : "en");
+  if (!window.isSecureContext) {
+    // Without storage, keys and shared memory there is nothing to start.
+    showNotice(t("This address only works in the phone app. Browsers need one that begins with https://."));
+    return;
+  }
   ignoreClicksAfterDrags();
   ignoreReleasesElsewhere();
   reloadWhenOutdated();
   const startup = import("./startup"); // most of the code comes while the storage opens
-  const notice = document.createElement("p");
+  let notice: HTMLElement | undefined;
   await startDatabases(() => {
-    // The chosen language lies in the database that the other tab holds.
-    setLanguage(navigator.language.startsWith("es") ? "es" : "en");
-    notice.textContent = t("Tolvex is open in another tab. It continues here when you close that one.");
-    notice.style.cssText = "font: 16px system-ui; text-align: center; margin: 40vh 24px 0";
-    document.body.append(notice);
+    notice = showNotice(t("Tolvex is open in another tab. It continues here when you close that one."));
   });
-  notice.remove();
+  notice?.remove();
   const [{ startUp }] = await Promise.all([startup, loadFiles(), followLink()]);
   startUp();
   setTimeout(() => fetchPartsAhead().catch(() => {}), PARTS_AHEAD_AFTER_MS); // else each comes when it is needed
+}
+
+/** In the middle of the page, while the app is not there. */
+function showNotice(text: string) {
+  const notice = document.createElement("p");
+  notice.className = "notice";
+  notice.textContent = text;
+  document.body.append(notice);
+  return notice;
 }
 
 /** On phones the router has links to groups and calls translated. A page does that with its own address. */

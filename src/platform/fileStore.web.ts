@@ -23,10 +23,12 @@ interface Content {
 const FOLDER = "files";
 const LISTED_AS = "file:";
 /** Files go to the browser, which keeps them outside the page's memory, and come from there in pieces of this size. */
-const PIECE_BYTES = 4 * 1024 * 1024;
+const PIECE_BYTES = 8 * 1024 * 1024;
 
 const files = new Map<FilePlace, StoredFile>();
 const placesByUrl = new Map<string, FilePlace>();
+/** What was picked or made and has no place yet, by its address. */
+const loose = new Map<string, Blob>();
 let folder: FileSystemDirectoryHandle | null = null;
 let lastWrite: Promise<unknown> = Promise.resolve();
 
@@ -79,12 +81,17 @@ export const fileStore: FileStore = {
       files.delete(own);
       localStorage.removeItem(LISTED_AS + own);
     }
+    loose.delete(from);
     put(to, file);
   },
   delete(place) {
     const own = ownPlace(place);
-    if (!own) URL.revokeObjectURL(place);
-    else for (const gone of [own, ...placesBelow(own)]) remove(gone);
+    if (own) {
+      for (const gone of [own, ...placesBelow(own)]) remove(gone);
+    } else {
+      loose.delete(place);
+      URL.revokeObjectURL(place);
+    }
   },
 
   async read(place) {
@@ -106,23 +113,35 @@ export const fileStore: FileStore = {
   },
 
   async write(place) {
-    let pieces: BlobPart[] = [];
-    let heldBytes = 0;
+    const pieces: Blob[] = [];
+    let held: Uint8Array<ArrayBuffer>[] = [];
+    let spare: Uint8Array<ArrayBuffer>[] = [];
+    const handOver = () => {
+      pieces.push(new Blob(held)); // the browser has a copy now
+      spare = held;
+      held = [];
+    };
     return {
       async append(bytes) {
-        pieces.push(new Uint8Array(bytes));
-        heldBytes += bytes.length;
-        if (heldBytes < PIECE_BYTES) return;
-        pieces = [new Blob(pieces)];
-        heldBytes = 0;
+        const chunk = spare.at(-1)?.length === bytes.length ? spare.pop()! : new Uint8Array(bytes.length);
+        chunk.set(bytes);
+        held.push(chunk);
+        if (held.length * bytes.length >= PIECE_BYTES) handOver();
       },
-      finish: async () => putBlob(place, new Blob(pieces)),
-      cancel() {
-        pieces = [];
+      async finish() {
+        handOver();
+        putBlob(place, new Blob(pieces));
       },
+      cancel() {},
     };
   },
 };
+
+/** Answers its address, as pickers do. */
+export function hold(blob: Blob, address = URL.createObjectURL(blob)): string {
+  loose.set(address, blob);
+  return address;
+}
 
 export async function blobAt(place: FilePlace): Promise<Blob> {
   const content = contentAt(place);
@@ -157,7 +176,9 @@ function newContent(): Content {
 function contentAt(place: FilePlace): Content {
   const file = fileAt(place);
   if (file) return file.content;
-  // Pickers and the camera hand out no files, but addresses of what the page holds in memory.
+  const held = loose.get(place);
+  if (held) return { ...newContent(), blob: held };
+  // Some libraries hand out no files, but addresses of what the page holds.
   if (!/^(blob|data):/.test(place)) throw new Error("There is no such file");
   const content = newContent();
   content.loaded = fetch(place)

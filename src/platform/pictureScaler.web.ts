@@ -1,5 +1,5 @@
 import { JPEG_QUALITY, middleCut, type PictureScaler } from "./fileContracts";
-import { blobAt } from "./fileStore.web";
+import { blobAt, hold } from "./fileStore.web";
 
 export const pictureScaler: PictureScaler = {
   async edit(place, rotation, plan) {
@@ -20,7 +20,7 @@ export const pictureScaler: PictureScaler = {
       context.rotate((rotation * Math.PI) / 180);
       context.drawImage(picture, -picture.width / 2, -picture.height / 2);
       const jpeg = await canvas.convertToBlob({ type: "image/jpeg", quality: JPEG_QUALITY });
-      return { uri: URL.createObjectURL(jpeg), ...target };
+      return { uri: hold(jpeg), ...target };
     } finally {
       picture.close();
     }

@@ -1,5 +1,5 @@
 import { JPEG_QUALITY, type VideoTools } from "./fileContracts";
-import { blobAt } from "./fileStore.web";
+import { blobAt, hold } from "./fileStore.web";
 
 const LOADING_MS = 10_000;
 
@@ -17,7 +17,7 @@ export const videoTools: VideoTools = {
       canvas.getContext("2d")?.drawImage(video, 0, 0);
       const jpeg = await canvas.convertToBlob({ type: "image/jpeg", quality: JPEG_QUALITY });
       const durationMs = Number.isFinite(duration) ? Math.round(duration * 1000) : null;
-      return { uri: URL.createObjectURL(jpeg), width, height, durationMs };
+      return { uri: hold(jpeg), width, height, durationMs };
     } finally {
       video.removeAttribute("src");
       URL.revokeObjectURL(address);

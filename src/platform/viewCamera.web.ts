@@ -1,4 +1,5 @@
 import type { ViewCamera } from "./fileContracts";
+import { hold } from "./fileStore.web";
 
 export const viewCamera: ViewCamera = {
   pixelsPerPoint: 1,
@@ -14,7 +15,7 @@ export const viewCamera: ViewCamera = {
     });
     return new Promise((resolve, reject) => {
       canvas.toBlob(
-        (jpeg) => (jpeg ? resolve(URL.createObjectURL(jpeg)) : reject(new Error("The picture is too large"))),
+        (jpeg) => (jpeg ? resolve(hold(jpeg)) : reject(new Error("The picture is too large"))),
         "image/jpeg",
         0.9,
       );

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { KEYS, secureStorage } from "../foundation/secureStorage";
 import { setApiUrl } from "../foundation/serverAddress";
 import { startAnsweringServer } from "../foundation/testing/answeringServer";
 import { setAppPhase } from "../platform/appState.node";
@@ -35,7 +36,7 @@ let server: Awaited<ReturnType<typeof startAnsweringServer>>;
 
 beforeEach(async () => {
   server = await startAnsweringServer();
-  await setApiUrl(server.url);
+  await secureStorage.set(KEYS.apiUrl, server.url); // stored, but not read yet, as at every start
   vi.useFakeTimers({ toFake: ["Date"] });
 });
 afterEach(async () => {
@@ -49,24 +50,23 @@ test("looks at the start, then at returns after a pause, also when a look failed
   const isAvailable = vi.spyOn(appUpdates, "isAvailable").mockRejectedValueOnce(new Error("Offline"));
   vi.spyOn(appUpdates, "download").mockResolvedValue(true);
   server.answer({ status: 500 }, { status: 200, body: { android: { version: "99.0" } } });
-  const comeBackAfter = async (minutes: number) => {
+  const comeBackAfter = (minutes: number) => {
     vi.setSystemTime(Date.now() + minutes * 60_000);
     setAppPhase("background");
     setAppPhase("active");
-    await new Promise((resolve) => setTimeout(resolve, 50));
-    return [isAvailable.mock.calls.length, server.seen.length];
+    return expect.poll(() => [isAvailable.mock.calls.length, server.seen.length]);
   };
 
   const stop = watchForUpdates();
-  expect(await comeBackAfter(29)).toEqual([1, 1]);
+  await comeBackAfter(29).toEqual([1, 1]);
   expect(useAppUpdates.getState()).toEqual({ ready: false, build: null });
   isAvailable.mockResolvedValue(true);
-  expect(await comeBackAfter(1)).toEqual([2, 1]);
-  expect(await comeBackAfter(6 * 60)).toEqual([3, 2]);
-  expect(useAppUpdates.getState()).toEqual({
+  await comeBackAfter(1).toEqual([2, 1]);
+  await comeBackAfter(6 * 60).toEqual([3, 2]);
+  await expect.poll(useAppUpdates.getState).toEqual({
     ready: true,
     build: { version: "99.0", url: `${server.url}/download/android` },
   });
   stop();
-  expect(await comeBackAfter(12 * 60)).toEqual([3, 2]);
+  await comeBackAfter(12 * 60).toEqual([3, 2]);
 });

@@ -1,6 +1,6 @@
 import { create } from "zustand";
 import { APP_VERSION } from "../foundation/config";
-import { apiUrl } from "../foundation/serverAddress";
+import { apiUrl, loadApiUrl } from "../foundation/serverAddress";
 import { isJsonObject } from "../model/json";
 import { compareVersions } from "../model/versions";
 import { appState } from "../platform/appState";
@@ -67,6 +67,7 @@ async function checkOverTheAir() {
 }
 
 async function checkBuild() {
+  await loadApiUrl(); // the first check comes before anybody else has asked for the account's own server
   const answer = await fetch(`${apiUrl()}/app-versions.json`, { cache: "no-store" });
   if (!answer.ok) return;
   const version = newerBuild(await answer.json(), "android", APP_VERSION);

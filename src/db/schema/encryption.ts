@@ -3,6 +3,7 @@ import type { ItemKeyShare, SealedItem } from "../../model/itemKeys";
 import type { MomentBackground, MomentKind } from "../../model/moments";
 import type { SealedReactionBody } from "../../model/views";
 import { conversations } from "./chats";
+import { json } from "./json";
 import { moments } from "./places";
 
 // Keys and other bytes are stored as unpadded Base64url text.
@@ -21,7 +22,7 @@ export const senderKeys = sqliteTable(
     /** Only chains of this device have it. */
     signingSecret: text("signing_secret"),
     /** Own chains: who was in the chat when the chain began. */
-    members: text("members", { mode: "json" }).$type<string[]>(),
+    members: json("members").$type<string[]>(),
     nextIteration: integer("next_iteration"),
     nextChainKey: text("next_chain_key"),
     retiredAt: integer("retired_at"),
@@ -55,7 +56,7 @@ export const sealedReactions = sqliteTable("sealed_reactions", {
   conversationId: text("conversation_id").notNull(),
   messageId: text("message_id").notNull(),
   userId: text("user_id").notNull(),
-  sealed: text("sealed", { mode: "json" }).$type<SealedReactionBody>().notNull(),
+  sealed: json("sealed").$type<SealedReactionBody>().notNull(),
   /** Null until the reaction could be opened. */
   emoji: text("emoji"),
   createdAt: integer("created_at").notNull(),
@@ -84,12 +85,12 @@ export const momentSeals = sqliteTable("moment_seals", {
     .primaryKey()
     .references(() => moments.id, { onDelete: "cascade" }),
   userId: text("user_id").notNull(),
-  item: text("item", { mode: "json" }).$type<SealedItem>().notNull(),
-  keyShare: text("key_share", { mode: "json" }).$type<ItemKeyShare>(),
+  item: json("item").$type<SealedItem>().notNull(),
+  keyShare: json("key_share").$type<ItemKeyShare>(),
   identityKey: text("identity_key"),
   key: text("key"),
   signingPublic: text("signing_public"),
-  content: text("content", { mode: "json" }).$type<SealedMomentContent>(),
+  content: json("content").$type<SealedMomentContent>(),
 });
 
 export const liveKeys = sqliteTable(

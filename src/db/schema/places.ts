@@ -1,6 +1,7 @@
 import { integer, primaryKey, real, sqliteTable, text } from "drizzle-orm/sqlite-core";
 import type { MomentAudience, MomentKind } from "../../model/moments";
 import type { ExpenseKind, ExpensePart, SplitMode } from "../../model/plans";
+import { json } from "./json";
 
 export const moments = sqliteTable("moments", {
   id: text("id").primaryKey(),
@@ -73,7 +74,7 @@ export const planExpenses = sqliteTable("plan_expenses", {
   amountMinor: integer("amount_minor").notNull(),
   paidBy: text("paid_by").notNull(),
   splitMode: text("split_mode").$type<SplitMode>().notNull(),
-  parts: text("parts", { mode: "json" }).$type<ExpensePart[]>().notNull(),
+  parts: json("parts").$type<ExpensePart[]>().notNull(),
   category: text("category"),
   spentOn: text("spent_on").notNull(),
   receiptBlobId: text("receipt_blob_id"),

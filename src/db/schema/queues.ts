@@ -1,6 +1,7 @@
 import { integer, sqliteTable, text } from "drizzle-orm/sqlite-core";
 import type { OpaqueContent } from "../../model/content";
 import type { BlobPurpose, MessageKind } from "../../model/enumerations";
+import { json } from "./json";
 
 export type OutboxOp =
   | "message.send"
@@ -22,7 +23,7 @@ export const outbox = sqliteTable("outbox", {
   id: text("id").primaryKey(),
   conversationId: text("conversation_id").notNull(),
   op: text("op").$type<OutboxOp>().notNull(),
-  payload: text("payload", { mode: "json" }).$type<Record<string, unknown>>().notNull(),
+  payload: json("payload").$type<Record<string, unknown>>().notNull(),
   createdAt: integer("created_at").notNull(),
   attempts: integer("attempts").notNull().default(0),
   /** 0 means due at once. */
@@ -59,7 +60,7 @@ export const pendingUploads = sqliteTable("pending_uploads", {
   mime: text("mime").notNull(),
   blobId: text("blob_id"),
   createdAt: integer("created_at").notNull(),
-  spec: text("spec", { mode: "json" }).$type<UploadSpec>(),
+  spec: json("spec").$type<UploadSpec>(),
   attempts: integer("attempts").notNull().default(0),
   nextAttemptAt: integer("next_attempt_at").notNull().default(0),
   lastError: text("last_error"),
@@ -70,7 +71,7 @@ export const scheduledMessages = sqliteTable("scheduled_messages", {
   id: text("id").primaryKey(),
   conversationId: text("conversation_id").notNull(),
   kind: text("kind").$type<MessageKind>().notNull(),
-  content: text("content", { mode: "json" }).$type<OpaqueContent>().notNull(),
+  content: json("content").$type<OpaqueContent>().notNull(),
   replyToId: text("reply_to_id"),
   sendAt: integer("send_at").notNull(),
   createdAt: integer("created_at").notNull(),

@@ -12,6 +12,8 @@ export interface GivenAnswer {
   status: number;
   /** A text goes out as it is, anything else as JSON. */
   body?: unknown;
+  /** From then on nothing more comes, but the connection stays. */
+  stops?: "before its answer" | "within its answer";
 }
 
 /** A server on this machine that notes each request and gives the next of the answers, in the end the last one again. */
@@ -28,8 +30,12 @@ export async function startAnsweringServer() {
       authorization: headers.authorization,
       body: text ? JSON.parse(text) : undefined,
     });
-    const { status, body } = answers.length > 1 ? answers.shift()! : answers[0];
-    response.writeHead(status).end(typeof body === "string" ? body : JSON.stringify(body));
+    const { status, body, stops } = answers.length > 1 ? answers.shift()! : answers[0];
+    if (stops === "before its answer") return;
+    const answer = typeof body === "string" ? body : JSON.stringify(body);
+    response.writeHead(status);
+    if (stops) response.write(answer.slice(0, 1));
+    else response.end(answer);
   });
   await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
 

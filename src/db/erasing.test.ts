@@ -1,0 +1,62 @@
+import { mkdtempSync, readdirSync, readFileSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { sql } from "drizzle-orm";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { setAppPhase } from "../platform/appState.node";
+import { keepEmptyingLog, shrinkFiles } from "./erasing";
+import { openDatabase } from "./openDatabase";
+import { messages } from "./schema/chats";
+import { kv } from "./schema/queues";
+import { ftsUpdate } from "./search";
+import { addMessage } from "./testing/rows";
+
+const SECRET = "zanzibar";
+
+let folder: string;
+let db: ReturnType<typeof openDatabase>["db"];
+let close: () => void;
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  folder = mkdtempSync(join(tmpdir(), "tolvex-erasing-"));
+  ({ db, close } = openDatabase(join(folder, "chats.db")));
+});
+afterEach(() => {
+  vi.useRealTimers();
+  close();
+  rmSync(folder, { recursive: true });
+});
+
+test.each([
+  [1, () => vi.advanceTimersByTime(30_000)],
+  [300, () => setAppPhase("background")],
+])("of %i emptied messages no word stays in the files", (count, leave) => {
+  keepEmptyingLog(db);
+  const ids = Array.from({ length: count }, (_, index) => `m${index}`);
+  db.transaction(() => {
+    for (const id of ids) addMessage(db, id, 1, { content: { text: SECRET } });
+    ftsUpdate(db, new Map(ids.map((id) => [id, SECRET])));
+  });
+  expect(isReadable()).toBe(true);
+
+  db.update(messages).set({ content: {} }).run();
+  ftsUpdate(db, new Map(ids.map((id) => [id, null])));
+  leave();
+  expect(isReadable()).toBe(false);
+  setAppPhase("active");
+});
+
+test("a wipe also takes along what older versions of the app only marked as deleted", () => {
+  db.run(sql`PRAGMA secure_delete = OFF`);
+  db.insert(kv)
+    .values({ key: "draft", value: SECRET.repeat(1000) })
+    .run();
+  db.delete(kv).run();
+  shrinkFiles(db);
+  expect(isReadable()).toBe(false);
+});
+
+function isReadable() {
+  return readdirSync(folder).some((name) => readFileSync(join(folder, name)).includes(SECRET));
+}
