@@ -3,6 +3,7 @@ import { afterAll, beforeAll, expect, test } from "vitest";
 import { Device } from "../service/testing/people";
 import { api } from "../src/foundation/endpoints";
 import { setApiUrl } from "../src/foundation/serverAddress";
+import { press, say } from "./testing/pages";
 import { signIn } from "./testing/signIn";
 import { startApp } from "./testing/startApp";
 
@@ -36,11 +37,7 @@ test("a chat opens with its newest message and follows what comes", async () => 
 });
 
 test("what is being read stays in place, whatever comes above and below", async () => {
-  await page.mouse.move(200, 400);
-  for (let turn = 0; turn < 4; turn++) {
-    await page.mouse.wheel(0, -2500);
-    await page.waitForTimeout(400);
-  }
+  await scrollUp();
   const read = await firstInView();
   for (let count = 0; count < 60; count++) friend.say(chatId, `Later ${count}`);
   await page.getByText("60", { exact: true }).waitFor();
@@ -51,16 +48,61 @@ test("what is being read stays in place, whatever comes above and below", async 
 });
 
 test("any message can be jumped to, also one that only the service has", async () => {
-  const [{ id }] = app
-    .controls!.state<{ id: string; content: string }>({ table: "messages" })
-    .filter(({ content }) => content.includes("Message 250 "));
-  await page.goto(`${app.addressOf("reader")}/chat/${chatId}?messageId=${id}`);
+  await page.goto(`${app.addressOf("reader")}/chat/${chatId}?messageId=${idOf(250)}`);
   await message(250).waitFor();
   await expect.poll(() => placeOf("Message 250")).toBe("in view");
   friend.say(chatId, "Last of all");
   await page.getByRole("button", { name: "Jump to latest messages" }).click();
   await expect.poll(() => placeOf("Last of all")).toBe("in view");
 });
+
+test("who answers an old message sees the answer, and can read on up there afterwards", async () => {
+  await page.goto(`${app.addressOf("reader")}/chat/${chatId}?messageId=${idOf(250)}`);
+  await page.getByLabel(/^Message options: Message 250 /).click();
+  await press(page, "Reply");
+  await say(page, "I still think so");
+  await expect.poll(() => placeOf("I still think so")).toBe("in view");
+
+  await scrollUp();
+  const read = await firstInView();
+  await page.getByLabel(`Message options: ${read.text}`, { exact: true }).click();
+  await press(page, "React 👍");
+  await page.getByRole("button", { name: /^👍/ }).waitFor();
+  await page.waitForTimeout(500);
+  expect((await firstInView()).text).toBe(read.text);
+});
+
+test("after a time away, nothing counts as read that has not arrived", async () => {
+  const { controls } = app;
+  const readSeq = () => {
+    const members = controls!.state<{ user_id: string; read_seq: number }>({ table: "members" });
+    return members.find(({ user_id }) => user_id !== friend.userId)!.read_seq;
+  };
+  await page.getByRole("button", { name: "Jump to latest messages" }).click();
+  await expect.poll(() => placeOf("I still think so")).toBe("in view");
+
+  const [{ last_seq: lastSeq }] = controls!.state<{ last_seq: number }>({ table: "conversations" });
+  controls!.rule({ match: "events", delayMs: 3000 });
+  controls!.drop({ refuseMs: 1000 });
+  for (let count = 1; count <= 20; count++) friend.say(chatId, `Missed ${count}`);
+  await page.getByText("Missed 20").waitFor(); // comes ahead of the others
+  await page.waitForTimeout(500);
+  expect(readSeq()).toBeLessThanOrEqual(lastSeq);
+  await expect.poll(readSeq, { timeout: 10_000 }).toBe(lastSeq + 20);
+});
+
+async function scrollUp() {
+  await page.mouse.move(200, 400);
+  for (let turn = 0; turn < 4; turn++) {
+    await page.mouse.wheel(0, -2500);
+    await page.waitForTimeout(400);
+  }
+}
+
+function idOf(count: number) {
+  const messages = app.controls!.state<{ id: string; content: string }>({ table: "messages" });
+  return messages.find(({ content }) => content.includes(`Message ${count} `))!.id;
+}
 
 function message(count: number) {
   return page.getByText(new RegExp(`^Message ${count}\\b`)).last();

@@ -42,10 +42,11 @@ test("each sees what the other answers, changes, marks and takes back", async ()
   await ben.getByRole("button", { name: "Pinned message: Yes, at nine" }).waitFor();
 
   await say(ben, "Oops, wrong chat");
-  await message(ana, "Oops, wrong chat").waitFor();
+  await choose(ana, "Oops, wrong chat", "Reply");
   await choose(ben, "Oops, wrong chat", "Delete for everyone");
   await press(ben, "Delete");
-  await message(ana, "Oops, wrong chat").waitFor({ state: "detached" });
+  await expect.poll(() => ana.getByText("Oops, wrong chat").count()).toBe(0); // nor over the field
+  await press(ana, "Cancel reply");
 });
 
 test("a finger holds a message for its options, taps it twice for a heart, and drags it to answer", async () => {
@@ -70,6 +71,36 @@ test("a finger holds a message for its options, taps it twice for a heart, and d
   await press(ana, "Cancel reply");
 });
 
+test("who saves an edit by a double tap or a long press of a key does not send the draft that waited", async () => {
+  const field = ben.getByLabel("Message", { exact: true });
+  await field.fill("I have to tell you something");
+  await choose(ben, "Yes, at nine", "Edit");
+  await field.fill("Yes, at ten");
+  await ben.getByRole("button", { name: "Save edit" }).dblclick();
+  await message(ana, "Yes, at ten").waitFor();
+  expect(await field.inputValue()).toBe("I have to tell you something");
+
+  await choose(ben, "Yes, at ten", "Edit");
+  await field.fill("Yes, at eleven");
+  await ben.keyboard.down("Enter");
+  await ben.waitForTimeout(600);
+  await ben.keyboard.down("Enter"); // still held: it repeats
+  await ben.keyboard.up("Enter");
+  await message(ana, "Yes, at eleven").waitFor();
+  expect(await field.inputValue()).toBe("I have to tell you something");
+});
+
+test("a message counts as read once somebody looks", async () => {
+  await look(ana, false);
+  await say(ben, "Are you there?");
+  await message(ana, "Are you there?").waitFor();
+  await ben.getByLabel(/^You, .*Delivered$/).waitFor();
+  await ben.waitForTimeout(500);
+  expect(await ben.getByLabel(/^You, .*Delivered$/).count()).toBe(1);
+  await look(ana, true);
+  await ben.getByLabel(/^You, .*Delivered$/).waitFor({ state: "detached" });
+});
+
 test("what was written without a connection arrives once and in order", async () => {
   const texts = ["I am on the train", "No signal in the tunnel", "Now we are out"];
   const people = app.controls!.state({ table: "users" }) as { id: string; username: string }[];
@@ -87,13 +118,19 @@ test("what one device has read is read on the other", async () => {
   await tablet.getByRole("button", { name: /^Ben .*unread/ }).waitFor({ state: "detached" });
 });
 
-test("a message for later goes out at its time", async () => {
+test("a message for later goes out at its time, and once, though the answer got lost", async () => {
+  app.controls!.rule({ match: "POST /conversations/{id}/scheduled", outcome: "lose" });
   await ana.getByLabel("Message", { exact: true }).fill("Good morning");
   await ana.getByRole("button", { name: "Send", exact: true }).click({ button: "right" });
-  await ana.getByRole("button", { name: /^Tomorrow morning/ }).click();
+  const tomorrow = ana.getByRole("button", { name: /^Tomorrow morning/ });
+  await tomorrow.click();
+  // Some browsers ask again by themselves.
+  const outcome = ana.getByText(/^(Will send|Could not reach|Not allowed)/);
+  if (!(await outcome.textContent())!.startsWith("Will")) await tomorrow.click();
   await ana.getByText(/^Will send/).waitFor();
   app.controls!.clock(8 * 24 * 60 * 60 * 1000);
   await message(ben, "Good morning").waitFor();
+  expect(await message(ben, "Good morning").count()).toBe(1);
 });
 
 test("both phones show the same security code", async () => {
@@ -123,6 +160,14 @@ async function securityCode(page: Page, name: string) {
   await press(page, `${name}, details`);
   await page.getByRole("button", { name: /^Encryption/ }).click();
   return page.getByLabel(/^Security code: /).getAttribute("aria-label");
+}
+
+/** Windows that stand beside each other can all be seen, but one alone is in use. */
+function look(page: Page, isLooking: boolean) {
+  return page.evaluate((isInUse) => {
+    document.hasFocus = () => isInUse;
+    window.dispatchEvent(new Event(isInUse ? "focus" : "blur"));
+  }, isLooking);
 }
 
 function openChat(page: Page, name: string) {

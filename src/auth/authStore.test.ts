@@ -1,9 +1,11 @@
+import { sql } from "drizzle-orm";
 import { beforeEach, describe, expect, test, vi } from "vitest";
 import { openDatabase } from "../db/openDatabase";
 import { markAccountChange } from "../foundation/accountInUse";
 import { newSlot, setActiveSlot, slotKey } from "../foundation/accountSlots";
 import { ApiError, getApiToken, setApiToken } from "../foundation/api";
 import { api } from "../foundation/endpoints";
+import { setApiUrl } from "../foundation/serverAddress";
 import type { AuthResponse, Me } from "../model/account";
 import { secureStore } from "../platform/secureStore";
 import { claimLocalData, mustWipe } from "./accounts/dataOwner";
@@ -52,6 +54,11 @@ describe("at the start", () => {
     await useAuthStore.getState().hydrate();
     expect(useAuthStore.getState().me).toEqual(ana.user);
     expect(mustWipe(db, useAuthStore.getState())).toBe(false);
+
+    const changes = () => db.get(sql`select total_changes()`);
+    const before = changes();
+    claimLocalData(db, ana.user.id);
+    expect(changes()).toEqual(before); // a full phone can't write, but starts
     close();
   });
 });
@@ -119,6 +126,34 @@ describe("an answer that comes too late", () => {
     await expect(signingIn).rejects.toThrow();
     expect(await storedSignIn(otherSlot)).toEqual([ben.token, ben.deviceId, JSON.stringify(ben.user)]);
     expect(useAuthStore.getState().status).toBe("signedOut");
+  });
+
+  test("signs nobody in at another server than the one that gave it", async () => {
+    await store({ token: null });
+    await useAuthStore.getState().hydrate();
+    const pending = Promise.withResolvers<AuthResponse>();
+    vi.spyOn(api.auth, "login").mockReturnValue(pending.promise);
+    const signingIn = useAuthStore.getState().login({ username: "ana", password: "12345678" });
+
+    await setApiUrl("https://friends.example");
+    pending.resolve(ana);
+    await expect(signingIn).rejects.toThrow();
+    expect([useAuthStore.getState().status, await stored("token")]).toEqual(["signedOut", null]);
+    await setApiUrl(null);
+  });
+
+  test("does not undo what the person changed meanwhile", async () => {
+    await useAuthStore.getState().hydrate();
+    const pending = Promise.withResolvers<Me>();
+    const renamed = { ...ana.user, displayName: "Ana F." };
+    vi.mocked(api.me.get).mockReturnValueOnce(pending.promise).mockResolvedValueOnce(renamed);
+    const asking = useAuthStore.getState().refreshMe();
+    useAuthStore.getState().setMe(renamed);
+
+    pending.resolve(ana.user);
+    await asking;
+    expect(useAuthStore.getState().me).toEqual(renamed);
+    expect(await stored("me")).toBe(JSON.stringify(renamed));
   });
 
   test("does not sign out whoever signed in after a sign-out", async () => {

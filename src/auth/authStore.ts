@@ -6,7 +6,7 @@ import { api } from "../foundation/endpoints";
 import { msg } from "../foundation/i18n";
 import { inOrder } from "../foundation/inOrder";
 import { ourAnswer } from "../foundation/ourAnswer";
-import { loadApiUrl } from "../foundation/serverAddress";
+import { apiUrl, loadApiUrl } from "../foundation/serverAddress";
 import { within } from "../foundation/within";
 import type { AuthResponse, LoginRequest, Me, RegisterRequest } from "../model/account";
 import { runningServices } from "./accounts/runningServices";
@@ -57,9 +57,11 @@ export const useAuthStore = create<AuthState>()((set, get) => {
   /** The common end of every sign-in: stored before anything reacts to it. */
   async function signIn(request: () => Promise<AuthResponse>) {
     const account = accountInUse();
+    const server = apiUrl();
     const answer = ourAnswer(await request(), "token");
     await inTurn(async () => {
-      if (!account.isCurrent()) throw new Error(msg("Something went wrong"));
+      // The page behind may have led to another server meanwhile, and the token is none of its business.
+      if (!account.isCurrent() || apiUrl() !== server) throw new Error(msg("Something went wrong"));
       await storeSignIn(answer, account.slot);
       if (!account.isCurrent()) return; // it waits in its own account for the next change
       setApiToken(answer.token);
@@ -140,9 +142,11 @@ export const useAuthStore = create<AuthState>()((set, get) => {
 
     async refreshMe() {
       const account = accountInUse();
-      const { token } = get();
+      const { token, me: known } = get();
       try {
         const me = ourAnswer(await api.me.get(), "id");
+        // Something changed while the answer was on its way: it may be from before that.
+        if (account.isCurrent() && get().me !== known) return await get().refreshMe();
         await inTurn(async () => {
           if (!account.isCurrent()) return;
           await storeUser(me, account.slot);

@@ -2,12 +2,11 @@ import { StyleSheet, type ViewStyle } from "react-native";
 import { Radius } from "../ui/theme";
 import { type BubbleLook, useBubbleLook } from "./bubbleLook";
 import { EndRoom } from "./EndRoom";
-import { MessageBody } from "./MessageBody";
+import { endsInText, MessageBody } from "./MessageBody";
 import { MessageSurface } from "./MessageSurface";
 import { MetaLine } from "./MetaLine";
 import { metaOf } from "./messageMeta";
 import type { MessageBubbleProps } from "./messageProps";
-import { endsInText } from "./messageText";
 import { QuotedMessage } from "./QuotedMessage";
 
 /** The coloured shape with what the message says, what it answers, and its small line. */

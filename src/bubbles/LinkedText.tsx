@@ -2,7 +2,7 @@ import { type ReactNode, useMemo, useState } from "react";
 import { type StyleProp, StyleSheet, Text, type TextStyle, View } from "react-native";
 import type { Mention } from "../model/content";
 import type { Color } from "../ui/colors";
-import { Radius } from "../ui/theme";
+import { Fonts, Radius } from "../ui/theme";
 import { formatRich, isPlainText, isSurelyPlain, type RichBlock } from "./formatRich";
 import { TextLine, type TextLook } from "./TextLine";
 
@@ -145,6 +145,6 @@ const styles = StyleSheet.create({
   quote: { borderLeftWidth: 3, paddingLeft: 8 },
   item: { flexDirection: "row", gap: 6 },
   itemText: { flexShrink: 1 },
-  bullet: { fontFamily: "Inter_700Bold" },
+  bullet: { fontFamily: Fonts.bold },
   code: { borderRadius: Radius.xs, paddingHorizontal: 8, paddingVertical: 6 },
 });

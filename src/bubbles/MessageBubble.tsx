@@ -1,6 +1,7 @@
 import { memo } from "react";
 import { Bubble } from "./Bubble";
 import { MessageFrame } from "./MessageFrame";
+import { RoundVideoMessage, roundVideoOf } from "./media/RoundVideoMessage";
 import type { MessageBubbleProps } from "./messageProps";
 import { fewEmojiOf } from "./messageText";
 import { CallNotice, SystemNotice } from "./NoticeRows";
@@ -20,6 +21,14 @@ export const MessageBubble = memo(function MessageBubble(message: MessageBubbleP
     return (
       <MessageFrame message={message} entrance="leap">
         <StickerMessage message={message} sticker={sticker} />
+      </MessageFrame>
+    );
+  }
+  const video = roundVideoOf(row.message);
+  if (video) {
+    return (
+      <MessageFrame message={message} entrance="leap">
+        <RoundVideoMessage message={message} video={video} />
       </MessageFrame>
     );
   }

@@ -29,7 +29,7 @@ export function MessageFrame({ message, entrance, children }: MessageFrameProps)
       <Highlight key={row.message.id} isOn={highlighted} />
       {row.dayLabel && <DayPill label={row.dayLabel} />}
       {row.unreadDivider && <UnreadDivider />}
-      {isSelectable(message) && onToggleSelect ? (
+      {isSelectable(message) ? (
         <SelectLine row={row} selected={selected} isMine={isMine} onToggle={onToggleSelect}>
           {block}
         </SelectLine>

@@ -1,11 +1,11 @@
 import "./messageSurface.css";
 import { type GestureResponderEvent, type PointerEvent, StyleSheet, Text, View } from "react-native";
 import { t } from "../foundation/i18n";
-import { previewText } from "../model/contentRules";
 import { followPress } from "../platform/followFinger.web";
 import { ROW_FOCUS } from "../platform/RowKeys";
 import { Radius, useTheme } from "../ui/theme";
 import type { MessageBubbleProps, MessageSurfaceProps } from "./messageProps";
+import { briefText } from "./messageText";
 import { ReactionPop } from "./ReactionPop";
 import { LONG_PRESS_MS } from "./rowRules";
 import { useDoubleTap } from "./useDoubleTap";
@@ -81,10 +81,8 @@ function wantsOwnMenu(target: EventTarget | null): boolean {
 }
 
 function shortTextOf({ row: { message } }: MessageBubbleProps): string {
-  if (message.deletedAt !== null) return t("This message was deleted");
-  return message.undecryptable
-    ? t("Waiting for this message")
-    : previewText(message.kind, message.content, t);
+  const isSealed = message.undecryptable && message.deletedAt === null;
+  return isSealed ? t("Waiting for this message") : briefText(message);
 }
 
 const SIZE = 28;

@@ -46,13 +46,12 @@ export function MetaLine({ message, meta, color, readColor, style }: MetaLinePro
           {...ROW_FOCUS}
           accessibilityRole="button"
           accessibilityLabel={t("Edited, show edit history")}
-          disabled={!onShowEdits}
           hitSlop={TOUCH_MARGIN}
           delayLongPress={LONG_PRESS_MS}
           onLongPress={() => onLongPress(row)}
-          onPress={() => onShowEdits?.(row)}
+          onPress={() => onShowEdits(row)}
         >
-          <Text style={[styles.text, { color }, onShowEdits && styles.underlined]}>{t("edited")}</Text>
+          <Text style={[styles.text, { color }, styles.underlined]}>{t("edited")}</Text>
         </PressableScale>
       )}
       <Text style={[styles.text, { color }]}>{meta.time}</Text>
@@ -67,7 +66,7 @@ function messageActions(message: MessageBubbleProps, { isEdited }: MessageMeta) 
   if (reactsToDoubleTap(message)) {
     actions.push({ name: "react", label: t("React {emoji}", { emoji }), run: () => onDoubleTap?.(row) });
   }
-  if (isEdited && onShowEdits) {
+  if (isEdited) {
     actions.push({ name: "edits", label: t("Show edit history"), run: () => onShowEdits(row) });
   }
   return {

@@ -9,28 +9,28 @@ import { DayPill } from "./RowHeadings";
 import { WelcomeCard } from "./WelcomeCard";
 
 /** What happened in the chat, in one sentence. */
-export function SystemNotice({ row, usersById, meId, answers, backdrop }: MessageBubbleProps) {
+export function SystemNotice({ row, usersById, meId, onOpenPlan, backdrop }: MessageBubbleProps) {
   const theme = useTheme();
   const { content } = row.message;
   const sentence = systemText(content, usersById, meId);
   const planId = isJsonObject(content) && typeof content.planId === "string" ? content.planId : null;
+  const openPlan = planId !== null && onOpenPlan ? () => onOpenPlan(planId) : null;
   const text = (
     <Text
       style={[
         styles.sentence,
-        { color: planId === null ? theme.textSecondary : theme.accent },
+        { color: openPlan ? theme.accent : theme.textSecondary },
         backdrop && [styles.pill, { backgroundColor: theme.surface }],
       ]}
     >
       {sentence}
     </Text>
   );
-  const openPlan = answers?.onOpenPlan;
   return (
     <View style={styles.row}>
       {row.dayLabel && <DayPill label={row.dayLabel} />}
-      {planId !== null && openPlan ? (
-        <Pressable accessibilityRole="button" hitSlop={6} onPress={() => openPlan(planId)}>
+      {openPlan ? (
+        <Pressable accessibilityRole="button" hitSlop={6} onPress={openPlan}>
           {text}
         </Pressable>
       ) : (

@@ -1,11 +1,11 @@
 import { Pressable, StyleSheet, Text } from "react-native";
 import { t } from "../foundation/i18n";
-import { previewText } from "../model/contentRules";
 import { ROW_FOCUS } from "../platform/RowKeys";
 import { Fonts, Radius } from "../ui/theme";
 import type { BubbleLook } from "./bubbleLook";
 import { isByMouse } from "./MessageSurface";
 import type { MessageBubbleProps } from "./messageProps";
+import { briefText } from "./messageText";
 import { LONG_PRESS_MS, nameOf } from "./rowRules";
 
 interface QuotedMessageProps {
@@ -23,7 +23,7 @@ export function QuotedMessage({ message, look }: QuotedMessageProps) {
       {...ROW_FOCUS}
       accessibilityRole="button"
       delayLongPress={LONG_PRESS_MS}
-      onPress={() => onPressQuote?.(quoted.id)}
+      onPress={() => onPressQuote(quoted.id)}
       onLongPress={(event) => row.message.deletedAt !== null || isByMouse(event) || onLongPress(row)}
       style={[styles.quote, { backgroundColor: look.quoteBackground, borderLeftColor: look.quoteBar }]}
     >
@@ -31,9 +31,7 @@ export function QuotedMessage({ message, look }: QuotedMessageProps) {
         {quoted.senderId === meId ? t("You") : nameOf(usersById.get(quoted.senderId))}
       </Text>
       <Text numberOfLines={2} style={[styles.text, { color: look.meta }]}>
-        {quoted.deletedAt === null
-          ? previewText(quoted.kind, quoted.content, t)
-          : t("This message was deleted")}
+        {briefText(quoted)}
       </Text>
     </Pressable>
   );

@@ -1,11 +1,10 @@
 import type { ReactNode } from "react";
 import { Pressable, StyleSheet, View } from "react-native";
-import { t } from "../foundation/i18n";
-import { previewText } from "../model/contentRules";
 import { ROW_FOCUS } from "../platform/RowKeys";
 import { Icon } from "../ui/Icon";
 import { Radius, Spacing, useTheme } from "../ui/theme";
 import type { MessageRow } from "./messageRow";
+import { briefText } from "./messageText";
 
 interface SelectLineProps {
   row: MessageRow;
@@ -18,7 +17,6 @@ interface SelectLineProps {
 /** While messages are being selected, a touch anywhere on the row picks it; the message itself takes none. */
 export function SelectLine({ row, selected, isMine, onToggle, children }: SelectLineProps) {
   const theme = useTheme();
-  const { deletedAt, kind, content } = row.message;
   const toggle = () => onToggle(row);
   return (
     <Pressable
@@ -26,7 +24,7 @@ export function SelectLine({ row, selected, isMine, onToggle, children }: Select
       accessibilityRole="checkbox"
       accessibilityState={{ checked: selected }}
       aria-checked={selected}
-      accessibilityLabel={deletedAt === null ? previewText(kind, content, t) : t("This message was deleted")}
+      accessibilityLabel={briefText(row.message)}
       onPress={toggle}
       onLongPress={toggle}
       style={[styles.line, selected && { backgroundColor: theme.accentSoft }]}

@@ -3,7 +3,7 @@ import { type StyleProp, StyleSheet, Text, type ViewStyle } from "react-native";
 import type { Message } from "../db/messageQueries";
 import { t } from "../foundation/i18n";
 import { type Sticker, stickerFor } from "../ui/art";
-import { Radius, useTheme } from "../ui/theme";
+import { Fonts, Radius, useTheme } from "../ui/theme";
 import { MessageSurface } from "./MessageSurface";
 import { MetaLine } from "./MetaLine";
 import { metaOf } from "./messageMeta";
@@ -41,7 +41,7 @@ export function EmojiMessage({ message, emoji }: { message: MessageBubbleProps; 
 }
 
 /** Readable on every wallpaper. */
-function MetaPill({ message, style }: { message: MessageBubbleProps; style?: StyleProp<ViewStyle> }) {
+export function MetaPill({ message, style }: { message: MessageBubbleProps; style?: StyleProp<ViewStyle> }) {
   const theme = useTheme();
   return (
     <MetaLine
@@ -58,7 +58,7 @@ const SIZE = 148;
 
 const styles = StyleSheet.create({
   sticker: { height: SIZE, width: SIZE },
-  emoji: { fontSize: 46, letterSpacing: 2, lineHeight: 58 },
+  emoji: { fontFamily: Fonts.emoji, fontSize: 46, letterSpacing: 2, lineHeight: 58 },
   pill: { borderRadius: Radius.pill, opacity: 0.92, paddingHorizontal: 7, paddingVertical: 2 },
   over: { bottom: 2, position: "absolute", right: 2 },
 });

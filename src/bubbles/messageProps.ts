@@ -1,9 +1,24 @@
 import type { ReactNode } from "react";
 import type { StyleProp, ViewProps, ViewStyle } from "react-native";
 import type { User } from "../db/peopleQueries";
+import type { StoredAttachment } from "../media-pipeline/contentMedia";
+import type { BubbleLook } from "./bubbleLook";
 import type { MessageRow, Receipt } from "./messageRow";
 
-export interface MessageBubbleProps {
+/** What a touch on a message does. Whoever draws messages gives them all. */
+export interface MessageHandlers {
+  onLongPress: (row: MessageRow) => void;
+  onToggleSelect: (row: MessageRow) => void;
+  onPressReaction: (messageId: string, emoji: string) => void;
+  onRetry: (messageId: string) => void;
+  onPressQuote: (messageId: string) => void;
+  onOpenMedia: (attachment: StoredAttachment, kind: "image" | "video") => void;
+  onShowEdits: (row: MessageRow) => void;
+  /** Undefined while there is no page to lead to. */
+  onOpenPlan: ((planId: string) => void) | undefined;
+}
+
+export interface MessageBubbleProps extends MessageHandlers {
   row: MessageRow;
   isMine: boolean;
   isGroup: boolean;
@@ -11,15 +26,6 @@ export interface MessageBubbleProps {
   receipt: Receipt;
   meId: string;
   usersById: ReadonlyMap<string, User>;
-  onLongPress: (row: MessageRow) => void;
-  onPressReaction: (messageId: string, emoji: string) => void;
-  onRetry: (messageId: string) => void;
-  onOpenMedia?: (
-    attachment: { blobId: string; mime: string; localUri?: string },
-    kind: "image" | "video",
-  ) => void;
-  onPressQuote?: (messageId: string) => void;
-  answers?: MessageAnswers;
   /** Jumped to a moment ago. */
   highlighted?: boolean;
   animateIn?: boolean;
@@ -27,13 +33,19 @@ export interface MessageBubbleProps {
   backdrop?: "dark" | "light";
   selecting?: boolean;
   selected?: boolean;
-  onToggleSelect?: (row: MessageRow) => void;
   /** When I came into the chat. */
   joinedAt?: number;
-  onDoubleTap?: (row: MessageRow) => void;
   doubleTapEmoji?: string;
-  onShowEdits?: (row: MessageRow) => void;
+  /** Absent, like the next, where the chat takes nothing from me. */
+  onDoubleTap?: (row: MessageRow) => void;
   onSwipeReply?: (row: MessageRow) => void;
+}
+
+export interface MessageBodyProps {
+  message: MessageBubbleProps;
+  look: BubbleLook;
+  /** Goes on in the last line of a text. */
+  end: ReactNode;
 }
 
 export interface MessageSurfaceProps {
@@ -45,12 +57,4 @@ export interface MessageSurfaceProps {
 export interface EntranceProps extends ViewProps {
   /** Bubbles slide in, stickers leap. */
   kind: "slide" | "leap";
-}
-
-export interface MessageAnswers {
-  onVote: (messageId: string, key: string, isSeveral: boolean) => void;
-  onShowVotes: (row: MessageRow) => void;
-  onAnswer: (messageId: string, key: string, prefix: string) => void;
-  onOpenMeetup: (row: MessageRow) => void;
-  onOpenPlan: (planId: string) => void;
 }

@@ -16,6 +16,6 @@ export function swipesToReply({ row, selecting, onSwipeReply }: MessageBubblePro
   return Boolean(onSwipeReply && !selecting && deletedAt === null && !undecryptable);
 }
 
-export function isSelectable({ row, selecting, onToggleSelect }: MessageBubbleProps): boolean {
-  return Boolean(selecting && onToggleSelect && row.message.deletedAt === null);
+export function isSelectable({ row, selecting = false }: MessageBubbleProps): boolean {
+  return selecting && row.message.deletedAt === null;
 }

@@ -10,6 +10,7 @@ import { ThemedView } from "../ui/Text";
 import { EditHistorySheet } from "./actions/EditHistorySheet";
 import { MessageActions } from "./actions/MessageActions";
 import { MessageInfoSheet } from "./actions/MessageInfoSheet";
+import { ChatControlsContext, ChatFactsContext, useChatControls, usePanel } from "./chatControls";
 import { BottomArea } from "./composer/BottomArea";
 import { ChatHeader } from "./header/ChatHeader";
 import { PinnedBar } from "./header/PinnedBar";
@@ -18,11 +19,10 @@ import { ChatMessages } from "./messages/ChatMessages";
 import { EmptyChat } from "./messages/EmptyChat";
 import { JumpToNewest } from "./messages/JumpToNewest";
 import { ReadMarks } from "./messages/ReadMarks";
-import { ChatFactsContext, OpenChatContext, useOpenChat, usePanel } from "./openChat";
 import { SendingSheets } from "./SendingSheets";
 import { EncryptionBanner } from "./security/EncryptionBanner";
 import { useBirthdayConfetti } from "./useBirthdayConfetti";
-import { useOpenedChat } from "./useOpenedChat";
+import { useChatState } from "./useChatState";
 
 interface ChatProps {
   id: string;
@@ -32,8 +32,8 @@ interface ChatProps {
 
 export function Chat({ id, messageId }: ChatProps) {
   const meId = useAuthStore(({ me }) => me?.id ?? "");
-  const chat = useOpenedChat(id, meId, messageId);
-  const { openChat, facts, pins, timeline } = chat;
+  const chat = useChatState(id, meId, messageId);
+  const { controls, facts, pins, timeline } = chat;
   useBirthdayConfetti(id, facts.otherUser?.birthday);
   const wallpaper = useChatWallpaper(id);
   // The sheets are closed at first, and so can wait until the chat has been drawn.
@@ -41,14 +41,14 @@ export function Chat({ id, messageId }: ChatProps) {
 
   const mayUnpin = !facts.isReadOnly && facts.rights.pinMessages;
   return (
-    <OpenChatContext value={openChat}>
+    <ChatControlsContext value={controls}>
       <ChatFactsContext value={facts}>
         <ThemedView style={styles.fill}>
           <Head />
           {pins.length > 0 && (
             <PinnedBar
               items={pins}
-              onJump={openChat.jumpToMessage}
+              onJump={controls.jumpToMessage}
               onUnpin={mayUnpin ? (pinnedId) => getEngine().setPinned(pinnedId, false) : undefined}
             />
           )}
@@ -65,7 +65,7 @@ export function Chat({ id, messageId }: ChatProps) {
           {isDrawn && <Sheets />}
         </ThemedView>
       </ChatFactsContext>
-    </OpenChatContext>
+    </ChatControlsContext>
   );
 }
 
@@ -92,7 +92,7 @@ const Foot = memo(function Foot() {
 });
 
 const Sheets = memo(function Sheets() {
-  const { panels } = useOpenChat();
+  const { panels } = useChatControls();
   const reportTarget = usePanel((state) => state.reportTarget);
   return (
     <>

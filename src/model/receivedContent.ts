@@ -1,4 +1,5 @@
-import type { OpaqueContent } from "./content";
+import { Attachment, type OpaqueContent } from "./content";
+import { oneLine } from "./fileName";
 import { isJsonObject } from "./json";
 import { LIMITS } from "./limits";
 import { Uuid } from "./scalars";
@@ -20,10 +21,10 @@ export function keepableContent(content: OpaqueContent): OpaqueContent {
   for (const words of ["text", "caption"]) {
     if (typeof kept[words] === "string") kept[words] = kept[words].slice(0, LIMITS.MAX_TEXT_CHARS);
   }
-  if (Array.isArray(attachments)) kept.attachments = attachments.filter(isStoredFile).map(withoutLocalFiles);
+  if (Array.isArray(attachments)) kept.attachments = attachments.filter(isStoredFile).map(keepableFile);
   if (isJsonObject(preview) && preview.image !== undefined) {
     const { image, ...rest } = preview;
-    kept.preview = isStoredFile(image) ? { ...rest, image: withoutLocalFiles(image) } : rest;
+    kept.preview = isStoredFile(image) ? { ...rest, image: keepableFile(image) } : rest;
   }
   return kept;
 }
@@ -39,6 +40,13 @@ function isStoredFile(file: unknown): file is Record<string, unknown> {
   return Uuid.safeParse(blobId).success && (thumbBlobId === undefined || Uuid.safeParse(thumbBlobId).success);
 }
 
-function withoutLocalFiles({ localUri: _, localThumbUri: __, ...file }: Record<string, unknown>) {
-  return file;
+const { blobId: _, mime: __, ...FIELDS } = Attachment.shape;
+
+/** Views count on numbers where numbers belong, and on names that stay in their line. */
+function keepableFile({ localUri: _, localThumbUri: __, ...file }: Record<string, unknown>) {
+  for (const [field, schema] of Object.entries(FIELDS)) {
+    if (!schema.safeParse(file[field]).success) delete file[field];
+  }
+  if (typeof file.name === "string") file.name = oneLine(file.name);
+  return { ...file, size: file.size ?? 0 };
 }

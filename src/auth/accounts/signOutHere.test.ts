@@ -9,6 +9,7 @@ test("a sign-out names the messages that it would lose", () => {
     .values([
       { ...written, id: "sent" },
       { ...written, id: "taken back", status: "pending", deletedAt: 2 },
+      { ...written, id: "refused, and deleted here", status: "failed", hiddenLocally: true },
     ])
     .run();
   expect(withUnsent("Sign out?")).toBe("Sign out?");

@@ -1,4 +1,4 @@
-import { and, isNull, ne } from "drizzle-orm";
+import { and, eq, isNull, ne } from "drizzle-orm";
 import { db } from "../../db/connection";
 import { messages } from "../../db/schema/chats";
 import { errorMessage } from "../../foundation/errorMessage";
@@ -17,7 +17,8 @@ export async function signOutHere() {
 
 /** For the question before it: adds what would go for good, since only this phone has it. */
 export function withUnsent(question: string): string {
-  const isLost = and(ne(messages.status, "sent"), isNull(messages.deletedAt));
+  const isShown = and(isNull(messages.deletedAt), eq(messages.hiddenLocally, false));
+  const isLost = and(ne(messages.status, "sent"), isShown);
   const unsent = db.select({ id: messages.id }).from(messages).where(isLost).all();
   if (unsent.length === 0) return question;
   const warning = tn(

@@ -14,6 +14,8 @@ export interface NewInvite {
   note: string | null;
 }
 
+const isNotIn = (made: InviteView[]) => (invite: InviteView) => made.every(({ id }) => id !== invite.id);
+
 export function useInvites() {
   const [invites, setInvites] = useState<InviteView[]>([]);
   const [created, setCreated] = useState<NewInvite | null>(null);
@@ -21,7 +23,8 @@ export function useInvites() {
 
   useEffect(() => {
     api.invites.list().then(
-      (answer) => setInvites(answer?.invites ?? []),
+      // After those that were made before the answer came.
+      (answer) => setInvites((made) => [...made, ...(answer?.invites ?? []).filter(isNotIn(made))]),
       () => {}, // making a new one works without the old ones
     );
   }, []);

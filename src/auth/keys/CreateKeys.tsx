@@ -9,6 +9,7 @@ import { PressableScale } from "../../ui/PressableScale";
 import { ThemedText } from "../../ui/Text";
 import { Radius, Spacing, useTheme } from "../../ui/theme";
 import { useAttempt } from "../../ui/useAttempt";
+import { KeySetupError } from "./KeySetupError";
 import { draftKeys, type KeyDraft, turnOnEncryption } from "./keySetup";
 import { PhraseQuiz, usePhraseQuiz } from "./PhraseQuiz";
 import { failureMessage } from "./restoreMessage";
@@ -17,11 +18,13 @@ import { WordGrid } from "./WordGrid";
 interface CreateKeysProps {
   /** In place of keys that the account has, and that nobody can restore. */
   startOver?: boolean;
+  /** Another device has made keys meanwhile, whose phrase this one can ask for. */
+  onOvertaken?: () => void;
   onDone: () => void;
 }
 
 /** Makes the account's keys, once their recovery phrase was written down and checked. */
-export function CreateKeys({ startOver = false, onDone }: CreateKeysProps) {
+export function CreateKeys({ startOver = false, onOvertaken, onDone }: CreateKeysProps) {
   const [step, setStep] = useState<"intro" | "phrase" | "confirm" | "done">("intro");
   // One for the whole flow: what was written down stays right after going back, and after a failure.
   const [draft] = useState(draftKeys);
@@ -32,7 +35,12 @@ export function CreateKeys({ startOver = false, onDone }: CreateKeysProps) {
       return <ShowPhrase words={draft.words} onNext={() => setStep("confirm")} />;
     case "confirm":
       return (
-        <ConfirmPhrase draft={draft} onBack={() => setStep("phrase")} onConfirmed={() => setStep("done")} />
+        <ConfirmPhrase
+          draft={draft}
+          onBack={() => setStep("phrase")}
+          onOvertaken={onOvertaken}
+          onConfirmed={() => setStep("done")}
+        />
       );
     case "done":
       return <Protected onDone={onDone} />;
@@ -117,17 +125,23 @@ function Cover({ onPress }: { onPress: () => void }) {
 interface ConfirmPhraseProps {
   draft: KeyDraft;
   onBack: () => void;
+  onOvertaken?: () => void;
   onConfirmed: () => void;
 }
 
-function ConfirmPhrase({ draft, onBack, onConfirmed }: ConfirmPhraseProps) {
+function ConfirmPhrase({ draft, onBack, onOvertaken, onConfirmed }: ConfirmPhraseProps) {
   const quiz = usePhraseQuiz(draft.words);
   const { running, error, attempt } = useAttempt<"turnOn">(failureMessage);
   const isBusy = running !== null;
 
   const turnOn = () =>
     attempt("turnOn", async () => {
-      await turnOnEncryption(draft);
+      try {
+        await turnOnEncryption(draft);
+      } catch (failure) {
+        if (failure instanceof KeySetupError && failure.code === "overtaken") onOvertaken?.();
+        throw failure;
+      }
       onConfirmed();
     });
 

@@ -21,7 +21,7 @@ export function RestoreKeys({ onDone }: { onDone: () => void }) {
     case "other-phone":
       return <FromOtherPhone onRestored={() => setStep("done")} onBack={() => setStep("enter")} />;
     case "start-over":
-      return <CreateKeys startOver onDone={onDone} />;
+      return <CreateKeys startOver onOvertaken={() => setStep("enter")} onDone={onDone} />;
     case "done":
       return (
         <GateLayout

@@ -1,16 +1,21 @@
-import { router } from "expo-router";
+import { goToChat } from "../../chats/goToChat";
 import { errorMessage } from "../../foundation/errorMessage";
 import { t } from "../../foundation/i18n";
 import { tell } from "../../ui/ask";
 import { triggerHaptic } from "../../ui/haptics";
 import { whenSheetsSettled } from "../../ui/sheets";
 import { toast } from "../../ui/toast";
-import type { OpenChat } from "../openChat";
+import type { ChatControls } from "../chatControls";
 import type { SendGuard } from "../security/sendGuard";
 import { canTakeFiles, copyInto, isForwardable } from "./forwarding";
 
 /** Sends what was chosen for forwarding into the picked chat, and goes there. */
-export async function forwardTo(conversationId: string, { id, panels }: OpenChat, guard: SendGuard) {
+export async function forwardTo(
+  conversationId: string,
+  { id, panels }: ChatControls,
+  guard: SendGuard,
+  isInFront: () => boolean,
+) {
   const rows = panels.getState().forwardRows ?? [];
   const messages = rows.map(({ message }) => message).filter(isForwardable);
   panels.setState({ forwardRows: null });
@@ -28,7 +33,7 @@ export async function forwardTo(conversationId: string, { id, panels }: OpenChat
     const sent = await copyInto(messages, conversationId);
     triggerHaptic("light");
     toast(sent === 1 ? t("Forwarded") : t("Forwarded {sent} messages", { sent }), "success");
-    if (conversationId !== id) router.push({ pathname: "/chat/[id]", params: { id: conversationId } });
+    if (conversationId !== id && isInFront()) goToChat(conversationId);
   } catch (error) {
     void tell(t("Could not forward"), errorMessage(error));
   }

@@ -1,9 +1,9 @@
 import { expect, test, vi } from "vitest";
 import { api } from "../../foundation/endpoints";
 import type { BlobView } from "../../model/media";
-import { copyFiles } from "./forwarding";
+import { copyContent } from "./forwarding";
 
-test("forwarded files are copies, and sealed ones keep what opens them", async () => {
+test("a forwarded message calls nobody and has copies of the files, of sealed ones with what opens them", async () => {
   vi.spyOn(api.media, "copy").mockImplementation(async (blobId) => {
     if (blobId === "gone") throw new Error("404");
     const copy = { id: `${blobId}2`, mime: "image/webp", size: 9, thumbBlobId: null };
@@ -19,7 +19,8 @@ test("forwarded files are copies, and sealed ones keep what opens them", async (
     nonce: "n",
   };
   const preview = { url: "https://a.example", image: { blobId: "gone", mime: "image/jpeg", size: 1 } };
-  expect(await copyFiles({ type: "image", attachments: [plain, sealed], preview })).toEqual({
+  const mentions = [{ userId: "all", name: "all" }];
+  expect(await copyContent({ type: "image", attachments: [plain, sealed], preview, mentions })).toEqual({
     type: "image",
     attachments: [
       { blobId: "plain2", mime: "image/webp", size: 9 },

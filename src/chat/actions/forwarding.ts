@@ -31,14 +31,17 @@ export async function canTakeFiles(conversationId: string, messages: readonly Fo
 /** One after the other, so that they arrive in this order. Answers how many. */
 export async function copyInto(messages: readonly Forwarded[], conversationId: string): Promise<number> {
   for (const { kind, content } of messages) {
-    getEngine().sendMessage({ conversationId, kind, content: await copyFiles(content) });
+    getEngine().sendMessage({ conversationId, kind, content: await copyContent(content) });
   }
   return messages.length;
 }
 
-/** Each message has files of its own: those of the first go when it is deleted. */
-export async function copyFiles(content: OpaqueContent): Promise<OpaqueContent> {
-  const copied = { ...content };
+/**
+ * What a message says to people who weren't there: it calls none of those it named. It has files of its own, since
+ * those of the first go when that is deleted.
+ */
+export async function copyContent({ mentions: _, ...content }: OpaqueContent): Promise<OpaqueContent> {
+  const copied: OpaqueContent = { ...content };
   const attachments = attachmentsOf(content);
   if (attachments.length > 0) copied.attachments = await Promise.all(attachments.map(copyAttachment));
   const preview = previewOf(content);

@@ -11,7 +11,7 @@ import { haptics } from "../../platform/haptics";
 import { getEngine } from "../../sync/engineInUse";
 import { confirm, tell } from "../../ui/ask";
 import { toast } from "../../ui/toast";
-import type { OpenChat } from "../openChat";
+import type { ChatControls } from "../chatControls";
 import type { MessageAction } from "./offeredActions";
 
 type Actions = Record<MessageAction, () => unknown>;
@@ -19,13 +19,13 @@ type Actions = Record<MessageAction, () => unknown>;
 export function runMessageAction(
   action: MessageAction,
   row: MessageRow,
-  openChat: OpenChat,
+  controls: ChatControls,
   usersById: ReadonlyMap<string, User>,
 ) {
-  const { panels } = openChat;
+  const { panels } = controls;
   const { message } = row;
   const actions: Actions = {
-    reply: () => openChat.setReplyTarget(message),
+    reply: () => controls.setReplyTarget(message),
     copy: () => copy(message),
     select: () => panels.setState({ selection: new Set([message.id]) }),
     edit: () =>

@@ -10,21 +10,21 @@ import { previewText } from "../../model/contentRules";
 import { getEngine } from "../../sync/engineInUse";
 import { confirm } from "../../ui/ask";
 import { toast } from "../../ui/toast";
-import type { OpenChat } from "../openChat";
+import type { ChatControls } from "../chatControls";
 import { isForwardable } from "./forwarding";
 import { transcript } from "./transcript";
 
 /** What the header offers for several messages at once. View-once ones can only be deleted. */
-export async function copySelection(openChat: OpenChat, usersById: ReadonlyMap<string, User>) {
-  const chosen = withoutViewOnce(openChat);
-  endSelection(openChat);
+export async function copySelection(controls: ChatControls, usersById: ReadonlyMap<string, User>) {
+  const chosen = withoutViewOnce(controls);
+  endSelection(controls);
   const readable = chosen.filter(({ undecryptable, deletedAt }) => !undecryptable && deletedAt === null);
   if (readable.length === 0) {
     toast(chosen.length > 0 ? t("Nothing to copy yet") : t("View-once messages cannot be copied"));
     return;
   }
   const lines = readable.map(({ senderId, serverTs, clientTs, kind, content }) => ({
-    sender: usersById.get(senderId)?.displayName ?? (senderId === openChat.meId ? t("You") : t("Unknown")),
+    sender: usersById.get(senderId)?.displayName ?? (senderId === controls.meId ? t("You") : t("Unknown")),
     at: serverTs ?? clientTs,
     text: kind === "text" && typeof content.text === "string" ? content.text : previewText(kind, content, t),
   }));
@@ -33,9 +33,9 @@ export async function copySelection(openChat: OpenChat, usersById: ReadonlyMap<s
   toast(length === 1 ? t("Copied") : t("Copied {length} messages", { length }), "success");
 }
 
-export function starSelection(openChat: OpenChat) {
-  const chosen = withoutViewOnce(openChat);
-  endSelection(openChat);
+export function starSelection(controls: ChatControls) {
+  const chosen = withoutViewOnce(controls);
+  endSelection(controls);
   if (chosen.length === 0) {
     toast(t("View-once messages cannot be starred"));
     return;
@@ -46,17 +46,17 @@ export function starSelection(openChat: OpenChat) {
   else toast(t("Unstarred"));
 }
 
-export function forwardSelection(openChat: OpenChat) {
-  const chosen = withoutViewOnce(openChat);
-  endSelection(openChat);
+export function forwardSelection(controls: ChatControls) {
+  const chosen = withoutViewOnce(controls);
+  endSelection(controls);
   const sent = chosen.filter((message) => message.status === "sent" && isForwardable(message));
-  if (sent.length > 0) openChat.panels.setState({ forwardRows: sent.map((message) => ({ message })) });
+  if (sent.length > 0) controls.panels.setState({ forwardRows: sent.map((message) => ({ message })) });
   else if (chosen.length > 0) toast(t("Those have not been sent yet"));
   else toast(t("View-once messages cannot be forwarded"));
 }
 
-export async function deleteSelection(openChat: OpenChat) {
-  const chosen = chosenMessages(openChat);
+export async function deleteSelection(controls: ChatControls) {
+  const chosen = chosenMessages(controls);
   const { length } = chosen;
   const isSure = await confirm({
     title:
@@ -66,7 +66,7 @@ export async function deleteSelection(openChat: OpenChat) {
     destructive: true,
   });
   if (!isSure) return;
-  endSelection(openChat);
+  endSelection(controls);
   for (const { id } of chosen) getEngine().hideMessageLocally(id);
 }
 
@@ -74,7 +74,7 @@ export async function deleteSelection(openChat: OpenChat) {
  * In the order of the chat, without those that have disappeared since. They may have been chosen further up than the
  * screen holds rows now.
  */
-export function chosenMessages({ panels }: OpenChat): Message[] {
+export function chosenMessages({ panels }: ChatControls): Message[] {
   const ids = [...(panels.getState().selection ?? [])];
   return db
     .select()
@@ -84,10 +84,10 @@ export function chosenMessages({ panels }: OpenChat): Message[] {
     .all();
 }
 
-function withoutViewOnce(openChat: OpenChat): Message[] {
-  return chosenMessages(openChat).filter(({ kind }) => kind !== "viewonce");
+function withoutViewOnce(controls: ChatControls): Message[] {
+  return chosenMessages(controls).filter(({ kind }) => kind !== "viewonce");
 }
 
-function endSelection({ panels }: OpenChat) {
+function endSelection({ panels }: ChatControls) {
   panels.setState({ selection: null });
 }

@@ -6,7 +6,7 @@ import { Button } from "../../ui/Button";
 import { Glass, useBottomSpace } from "../../ui/layout";
 import { ThemedText } from "../../ui/Text";
 import { Spacing, useTheme } from "../../ui/theme";
-import { useChatFacts } from "../openChat";
+import { useChatFacts } from "../chatControls";
 import { ChatComposer } from "./ChatComposer";
 
 /** The composer, or why nothing can be written here. */

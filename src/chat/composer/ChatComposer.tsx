@@ -1,4 +1,5 @@
-import { useMemo, useState } from "react";
+import { useEffect, useMemo, useRef, useState } from "react";
+import { briefText } from "../../bubbles/messageText";
 import type { ChatFacts } from "../../chats/chatFacts";
 import { db } from "../../db/connection";
 import { getConversation } from "../../db/conversationQueries";
@@ -6,31 +7,47 @@ import { t } from "../../foundation/i18n";
 import { usePrefsStore } from "../../foundation/prefs";
 import { stagePreviewImage } from "../../media-pipeline/previewImage";
 import { releaseStaged } from "../../media-pipeline/staging";
-import { previewText } from "../../model/contentRules";
+import { uuidv7 } from "../../model/ids";
 import { EVERYONE } from "../../model/mentions";
-import { useDraftStore } from "../../sync/drafts";
+import { type Draft, useDraftStore } from "../../sync/drafts";
 import { maybeEngine } from "../../sync/engineInUse";
-import { type OpenChat, useChatFacts, useOpenChat, usePanel } from "../openChat";
+import { type ChatControls, useChatControls, useChatFacts, usePanel } from "../chatControls";
 import { useSendGuard } from "../security/sendGuard";
 import { Composer } from "./Composer";
 import { fetchLinkPreview } from "./linkPreview";
 import type { PersonToMention } from "./MentionPicker";
 import { PreviewMaker } from "./PreviewMaker";
+import { useReplyTarget } from "./replyTarget";
 import { saveEdit, sendText } from "./sendText";
-import { Writing } from "./Writing";
+import { Writing, type WrittenText } from "./Writing";
+
+/** The second tap of a double one comes within this time. */
+const DOUBLE_TAP_MS = 500;
 
 /** The composer of the open chat: its drafts, and the roads on which its texts leave. */
 export function ChatComposer() {
-  const openChat = useOpenChat();
-  const { meId, panels } = openChat;
+  const controls = useChatControls();
+  const { id, meId, panels } = controls;
   const facts = useChatFacts();
   const editing = usePanel((panels) => panels.editing);
-  const replyTarget = usePanel((panels) => panels.replyTarget);
+  const replyTarget = useReplyTarget(id);
   const linkPreviews = usePrefsStore((prefs) => prefs.linkPreviews);
   const guard = useSendGuard();
-  const [writing] = useState(() => draftOf(openChat));
+  const [writing] = useState(() => writingOf(controls));
   const [previews] = useState(newPreviews);
   const people = useMemo(() => peopleToMention(facts, meId), [facts, meId]);
+  useEffect(
+    () => useDraftStore.subscribe(({ byConversation }) => writing.follow(wordsOf(byConversation[id]))),
+    [id, writing],
+  );
+
+  // The end of an edit puts the draft's buttons under the finger: a second tap must neither send nor drop anything.
+  const editEndedAt = useRef(0);
+  const isSecondTap = () => Date.now() - editEndedAt.current < DOUBLE_TAP_MS;
+  const endEdit = () => {
+    editEndedAt.current = Date.now();
+    panels.setState({ editing: null });
+  };
 
   const send = () => {
     const written = writing.outgoing();
@@ -38,24 +55,23 @@ export function ChatComposer() {
     const { editing } = panels.getState();
     if (editing) {
       saveEdit(editing.id, written);
-      panels.setState({ editing: null });
+      endEdit();
     } else {
-      sendText(openChat, written, previews.take());
+      sendText(controls, written, previews.take());
       writing.clear();
     }
   };
   const sendLater = () => {
-    const written = writing.outgoing();
-    if (!written) return;
+    const written = writing.outgoing() ?? { text: "", mentions: [] };
     guard.run(() => {
-      const replyToId = panels.getState().replyTarget?.id ?? null;
+      const replyToId = controls.replyTarget()?.id ?? null;
       const onClosed = (isScheduled: boolean) => {
         if (!isScheduled) return;
         previews.forget();
         writing.clear();
-        if (replyToId) openChat.setReplyTarget(null);
+        if (replyToId) controls.setReplyTarget(null);
       };
-      panels.setState({ scheduleTarget: { mode: "new", ...written, replyToId, onClosed } });
+      panels.setState({ scheduleTarget: { mode: "new", id: uuidv7(), ...written, replyToId, onClosed } });
     });
   };
 
@@ -64,7 +80,7 @@ export function ChatComposer() {
       writing={writing}
       previews={previews}
       editing={editing}
-      onCancelEdit={() => panels.setState({ editing: null })}
+      onCancelEdit={endEdit}
       replyingTo={
         replyTarget && {
           id: replyTarget.id,
@@ -72,33 +88,34 @@ export function ChatComposer() {
             replyTarget.senderId === meId
               ? t("your own message")
               : (facts.usersById.get(replyTarget.senderId)?.displayName ?? t("Unknown")),
-          text: previewText(replyTarget.kind, replyTarget.content, t),
+          text: briefText(replyTarget),
         }
       }
-      onCancelReply={() => openChat.setReplyTarget(null)}
+      onCancelReply={() => isSecondTap() || controls.setReplyTarget(null)}
       peopleToMention={people}
       linkPreviews={linkPreviews}
       expireSeconds={facts.conversation?.expireSeconds ?? null}
-      onSend={() => guard.run(send)}
+      isAlone={facts.conversation?.noteToSelf ?? false}
+      onSend={() => isSecondTap() || guard.run(send)}
       onSendLater={sendLater}
     />
   );
 }
 
-function draftOf({ id, panels }: OpenChat): Writing {
-  const { text = "", mentions = [] } = useDraftStore.getState().byConversation[id] ?? {};
+function writingOf({ id }: ChatControls): Writing {
   const hasReaders = !getConversation(db, id)?.noteToSelf;
-  return new Writing(
-    { text, mentions },
-    {
-      onDraft({ text, mentions }) {
-        const replyToId = panels.getState().replyTarget?.id ?? null;
-        const draft = { text, replyToId, ...(mentions.length > 0 && { mentions }) };
-        useDraftStore.getState().set(id, draft);
-      },
-      onTyping: (isTyping) => hasReaders && maybeEngine()?.setTyping(id, isTyping),
+  return new Writing(wordsOf(useDraftStore.getState().byConversation[id]), {
+    onDraft({ text, mentions }) {
+      const { byConversation, set } = useDraftStore.getState();
+      const replyToId = byConversation[id]?.replyToId ?? null;
+      set(id, { text, replyToId, ...(mentions.length > 0 && { mentions }) });
     },
-  );
+    onTyping: (isTyping) => hasReaders && maybeEngine()?.setTyping(id, isTyping),
+  });
+}
+
+function wordsOf({ text = "", mentions = [] }: Partial<Draft> = {}): WrittenText {
+  return { text, mentions };
 }
 
 function newPreviews() {

@@ -1,29 +1,26 @@
-import { type ComponentRef, type RefObject, useEffect, useLayoutEffect, useRef } from "react";
+import { type ComponentRef, type RefObject, useEffect, useLayoutEffect, useRef, useState } from "react";
 import { StyleSheet, type TextInput, View } from "react-native";
-import Animated, { FadeInDown, FadeOutUp } from "react-native-reanimated";
 import { useStore } from "zustand";
-import { formatExpiry } from "../../bubbles/expiry";
-import { LinkPreviewCard } from "../../bubbles/LinkPreviewCard";
 import { t } from "../../foundation/i18n";
-import { LIMITS } from "../../model/limits";
 import type { WritingKey } from "../../platform/contracts";
 import { KeptFocus } from "../../platform/KeptFocus";
-import { WritingField } from "../../platform/WritingField";
 import { triggerHaptic } from "../../ui/haptics";
-import { Icon } from "../../ui/Icon";
 import { Glass, useBottomSpace } from "../../ui/layout";
 import { whenSheetsSettled } from "../../ui/sheets";
-import { Fonts, Spacing, useTheme } from "../../ui/theme";
+import { Spacing, useTheme } from "../../ui/theme";
 import { useDesktop } from "../../ui/useDesktop";
+import { AttachButton } from "./AttachButton";
 import { ComposerBanner } from "./ComposerBanner";
+import { ENTRIES } from "./entries";
 import { FormatBar } from "./FormatBar";
-import { firstUrl } from "./linkPreview";
 import { MentionPicker, type PersonToMention } from "./MentionPicker";
+import { MessageField } from "./MessageField";
 import type { PreviewMaker } from "./PreviewMaker";
 import { SendButton } from "./SendButton";
 import { type FormatStyle, formatsAround } from "./toggleFormat";
 import { useMentionSearch } from "./useMentionSearch";
 import type { Writing, WrittenText } from "./Writing";
+import { WrittenLinkCard } from "./WrittenLinkCard";
 
 interface ComposerProps {
   writing: Writing;
@@ -38,6 +35,8 @@ interface ComposerProps {
   linkPreviews: boolean;
   /** How long messages last in this chat. */
   expireSeconds: number | null;
+  /** Nobody else is in the chat. */
+  isAlone: boolean;
   onSend: () => void;
   onSendLater: () => void;
 }
@@ -59,6 +58,7 @@ export function Composer({
   const bottomSpace = useBottomSpace(Spacing.two);
   const field = useRef<Field>(null);
   const isBlank = useStore(writing.state, ({ text }) => text.trim() === "");
+  const [isRecorderExpanded, setRecorderExpanded] = useState(false);
   const mentionSearch = useMentionSearch(writing, peopleToMention);
 
   useLayoutEffect(() => writing.edit(editing), [writing, editing]);
@@ -83,16 +83,12 @@ export function Composer({
     return true;
   };
 
+  const { beforeField, insteadOfField: Recorder } = ENTRIES;
+  const hasSendButton = Recorder === null || !isBlank || editing !== null;
+  const isWide = useDesktop();
   return (
-    <Glass
-      style={[
-        styles.panel,
-        { borderTopColor: theme.border, paddingBottom: bottomSpace },
-        useDesktop() && styles.wide,
-      ]}
-    >
-      <PreviewOfLink writing={writing} previews={previews} isOn={props.linkPreviews && !editing} />
-      <KeptFocus>
+    <View>
+      <KeptFocus style={[styles.floating, isWide && styles.wide]}>
         <MentionPicker
           candidates={mentionSearch.candidates}
           marked={mentionSearch.marked}
@@ -103,39 +99,65 @@ export function Composer({
         />
         <FormatTools writing={writing} />
       </KeptFocus>
-      {editing ? (
-        <ComposerBanner
-          key="edit"
-          icon="pencil"
-          title={t("Edit message")}
-          text={editing.text}
-          closeLabel={t("Cancel editing")}
-          onClose={props.onCancelEdit}
-        />
-      ) : (
-        replyingTo && (
+      <Glass
+        style={[
+          styles.panel,
+          { borderTopColor: theme.border, paddingBottom: bottomSpace },
+          isWide && styles.wide,
+        ]}
+      >
+        <WrittenLinkCard writing={writing} previews={previews} isOn={props.linkPreviews && !editing} />
+        {editing ? (
           <ComposerBanner
-            key="reply"
-            icon="arrow-undo"
-            title={t("Reply to {value}", { value: replyingTo.name })}
-            text={replyingTo.text}
-            closeLabel={t("Cancel reply")}
-            onClose={props.onCancelReply}
+            key="edit"
+            icon="pencil"
+            title={t("Edit message")}
+            text={editing.text}
+            closeLabel={t("Cancel editing")}
+            onClose={props.onCancelEdit}
           />
-        )
-      )}
-      <View style={styles.row}>
-        <MessageField ref={field} writing={writing} expireSeconds={props.expireSeconds} onKey={takeKey} />
-        <KeptFocus>
-          <SendButton
-            isEditing={editing !== null}
-            disabled={isBlank}
-            onSend={props.onSend}
-            onSendLater={editing ? undefined : props.onSendLater}
+        ) : (
+          replyingTo && (
+            <ComposerBanner
+              key="reply"
+              icon="arrow-undo"
+              title={t("Reply to {value}", { value: replyingTo.name })}
+              text={replyingTo.text}
+              closeLabel={t("Cancel reply")}
+              onClose={props.onCancelReply}
+            />
+          )
+        )}
+        <View style={styles.row}>
+          {!editing && !isRecorderExpanded && (
+            <KeptFocus style={styles.beforeField}>
+              <AttachButton isAlone={props.isAlone} onSendLater={props.onSendLater} />
+              {Object.entries(beforeField).map(([key, Entry]) => (
+                <Entry key={key} />
+              ))}
+            </KeptFocus>
+          )}
+          <MessageField
+            ref={field}
+            writing={writing}
+            expireSeconds={props.expireSeconds}
+            isAway={isRecorderExpanded}
+            onKey={takeKey}
           />
-        </KeptFocus>
-      </View>
-    </Glass>
+          {Recorder && <Recorder isHidden={hasSendButton} onExpand={setRecorderExpanded} />}
+          {hasSendButton && (
+            <KeptFocus>
+              <SendButton
+                isEditing={editing !== null}
+                disabled={isBlank}
+                onSend={props.onSend}
+                onSendLater={editing ? undefined : props.onSendLater}
+              />
+            </KeptFocus>
+          )}
+        </View>
+      </Glass>
+    </View>
   );
 }
 
@@ -150,47 +172,6 @@ function focusAfterSheets(field: RefObject<Field | null>) {
     isOver = true;
     clearTimeout(timer);
   };
-}
-
-interface MessageFieldProps {
-  ref: RefObject<Field | null>;
-  writing: Writing;
-  expireSeconds: number | null;
-  onKey: (key: WritingKey) => boolean;
-}
-
-function MessageField({ ref, writing, expireSeconds, onKey }: MessageFieldProps) {
-  const theme = useTheme();
-  const text = useStore(writing.state, (state) => state.text);
-  const placedSelection = useStore(writing.state, (state) => state.placedSelection);
-  const label = expireSeconds ? t("Disappearing message") : t("Message");
-  return (
-    <View style={[styles.field, { backgroundColor: theme.surface, borderColor: theme.border }]}>
-      {expireSeconds ? (
-        <View
-          accessible
-          accessibilityRole="image"
-          accessibilityLabel={t("Disappearing messages: {value}", { value: formatExpiry(expireSeconds) })}
-          style={styles.timer}
-        >
-          <Icon name="timer-outline" size={18} color={theme.textTertiary} />
-        </View>
-      ) : null}
-      <WritingField
-        ref={ref}
-        accessibilityLabel={label}
-        placeholder={label}
-        placeholderTextColor={theme.textTertiary}
-        maxLength={LIMITS.MAX_TEXT_CHARS}
-        value={text}
-        selection={placedSelection ?? undefined}
-        onChangeText={(typed) => writing.type(typed)}
-        onSelectionChange={({ nativeEvent }) => writing.select(nativeEvent.selection)}
-        onKey={onKey}
-        style={[styles.input, { color: theme.text }]}
-      />
-    </View>
-  );
 }
 
 function FormatTools({ writing }: { writing: Writing }) {
@@ -208,67 +189,22 @@ function FormatTools({ writing }: { writing: Writing }) {
   );
 }
 
-interface PreviewOfLinkProps {
-  writing: Writing;
-  previews: PreviewMaker;
-  isOn: boolean;
-}
-
-function PreviewOfLink({ writing, previews, isOn }: PreviewOfLinkProps) {
-  const theme = useTheme();
-  const link = useStore(writing.state, ({ text }) => (isOn ? firstUrl(text) : null));
-  const preview = useStore(previews.ready);
-  useEffect(() => previews.follow(link), [previews, link]);
-  useEffect(() => () => previews.forget(), [previews]);
-  if (!preview) return null;
-  const { image } = preview;
-  return (
-    <Animated.View entering={FadeInDown.duration(180)} exiting={FadeOutUp.duration(140)} style={styles.above}>
-      <LinkPreviewCard
-        preview={preview}
-        image={
-          image && {
-            blobId: image.placeholderId,
-            ...{ mime: image.mime, size: 0, width: image.width, height: image.height, localUri: image.uri },
-          }
-        }
-        textColor={theme.text}
-        secondaryColor={theme.textSecondary}
-        background={theme.surface}
-        accent={theme.accent}
-        onDismiss={() => previews.dismiss()}
-      />
-    </Animated.View>
-  );
-}
-
 const styles = StyleSheet.create({
+  // Above the panel, so that the conversation keeps its place when they come and go.
+  floating: {
+    bottom: "100%",
+    left: 0,
+    paddingHorizontal: Spacing.two,
+    pointerEvents: "box-none",
+    position: "absolute",
+    right: 0,
+  },
   panel: {
     borderTopWidth: StyleSheet.hairlineWidth,
     paddingHorizontal: Spacing.two,
     paddingTop: Spacing.two,
   },
   wide: { paddingHorizontal: Spacing.three },
-  above: { maxWidth: 560, paddingBottom: Spacing.two },
   row: { alignItems: "flex-end", flexDirection: "row", gap: Spacing.two },
-  field: {
-    borderRadius: 22,
-    borderWidth: StyleSheet.hairlineWidth,
-    flex: 1,
-    flexDirection: "row",
-    minHeight: 44,
-    minWidth: 0,
-  },
-  timer: { alignSelf: "flex-end", justifyContent: "center", height: 42, paddingLeft: 12 },
-  input: {
-    flex: 1,
-    fontFamily: Fonts.regular,
-    fontSize: 16,
-    lineHeight: 22,
-    maxHeight: 140,
-    minHeight: 40,
-    minWidth: 0,
-    paddingHorizontal: 14,
-    paddingVertical: 10,
-  },
+  beforeField: { flexDirection: "row" },
 });

@@ -3,6 +3,7 @@ import { FlatList, StyleSheet, View } from "react-native";
 import { useDbQuery } from "../../db/liveQuery";
 import { listUsers, type User } from "../../db/peopleQueries";
 import { t } from "../../foundation/i18n";
+import { isFoundBy } from "../../people/names";
 import { KEPT_TAPS } from "../../platform/keptTaps";
 import { Avatar } from "../../ui/Avatar";
 import { PressableScale } from "../../ui/PressableScale";
@@ -35,13 +36,8 @@ export function ContactPicker({ visible, onClose, ...people }: ContactPickerProp
 function People({ meId, onPick }: PeopleProps) {
   const users = useDbQuery(listUsers, [], ["users"]);
   const [search, setSearch] = useState("");
-  const wanted = search.trim().toLowerCase();
   const people = users.filter(
-    ({ id, deleted, blocked, displayName, username }) =>
-      id !== meId &&
-      !deleted &&
-      !blocked &&
-      (displayName.toLowerCase().includes(wanted) || username.includes(wanted)),
+    (user) => user.id !== meId && !user.deleted && !user.blocked && isFoundBy(search, user),
   );
   return (
     <View style={styles.column}>

@@ -3,6 +3,7 @@ import { StyleSheet, View } from "react-native";
 import Animated, { ZoomIn } from "react-native-reanimated";
 import { t } from "../../foundation/i18n";
 import { ContextMenuArea } from "../../platform/ContextMenuArea";
+import { inkOn } from "../../ui/contrast";
 import { Icon } from "../../ui/Icon";
 import { PressableScale } from "../../ui/PressableScale";
 import { useTheme } from "../../ui/theme";
@@ -46,7 +47,7 @@ export function SendButton({ isEditing, disabled, onSend, onSendLater }: SendBut
         )}
         <Animated.View key={glyph} entering={ZoomIn.springify().damping(14)}>
           <View>
-            <Icon name={glyph} size={22} color={disabled ? theme.textTertiary : theme.onAccent} />
+            <Icon name={glyph} size={22} color={disabled ? theme.textTertiary : inkOn(theme.gradientStart)} />
           </View>
         </Animated.View>
       </PressableScale>

@@ -22,6 +22,21 @@ test("editing a message leaves the draft alone, and brings it back", () => {
   expect(onDraft.mock.calls).toEqual([[draft]]);
 });
 
+test("follows a draft that changes elsewhere, behind an edit too", () => {
+  const { writing, onDraft } = write({ text: "Sent from here", mentions: [] });
+  writing.follow({ text: "", mentions: [] });
+  expect(writing.outgoing()).toBeNull();
+  writing.type(" ");
+  writing.follow({ text: "", mentions: [] }); // blanks are not kept
+  expect(writing.state.getState().text).toBe(" ");
+
+  writing.edit({ text: "old", mentions: [] });
+  writing.follow({ text: "For @Ann", mentions: [ANN] });
+  expect(writing.outgoing()?.text).toBe("old");
+  writing.edit(null);
+  expect(onDraft).toHaveBeenLastCalledWith({ text: "For @Ann", mentions: [ANN] });
+});
+
 test("a mention takes the place of what was typed for it, and goes with its name", () => {
   const { writing, onDraft } = write();
   writing.type("Hi @a, all");

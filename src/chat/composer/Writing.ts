@@ -73,6 +73,15 @@ export class Writing {
     return true;
   }
 
+  /** The draft may change elsewhere too: the same chat can stand open twice, and others lead here with a text. */
+  follow(draft: WrittenText) {
+    const own = this.setAside ?? this.state.getState();
+    // A blank one is not kept.
+    if (draft.text === own.text || (!draft.text.trim() && !own.text.trim())) return;
+    if (this.setAside) this.setAside = draft;
+    else this.state.setState({ ...draft, ...caretAt(draft.text.length) });
+  }
+
   /** Null ends the editing and brings back what was being written before. */
   edit(message: WrittenText | null) {
     if (message) {

@@ -92,6 +92,7 @@ test("the first tag of a name holds, and an empty one makes way for the next nam
     <meta name="twitter:title" content="Short"><meta property="og:image" content="data:image/png;base64,AA">`;
   expect(parseLinkPreview(page, "https://a.example")).toEqual({ url: "https://a.example", title: "Short" });
   expect(parseLinkPreview('<meta property="og:image" content="/a.jpg">', "https://a.example")).toBeNull();
+  expect(parseLinkPreview("<title>A</title>", "https://a.example/b/")).not.toHaveProperty("imageUrl");
 });
 
 test("cuts texts to what a message may hold", () => {

@@ -1,5 +1,6 @@
 import { readAtMost } from "../../foundation/readAtMost";
 import { normalizeUrl, splitLinks } from "../../model/textLinks";
+import { canReadPage } from "../../platform/canReadPage";
 import { isWebAddress, type PagePreview, parseLinkPreview } from "./parseLinkPreview";
 
 export const PREVIEW_TIMEOUT_MS = 6000;
@@ -31,13 +32,17 @@ export async function fetchLinkPreview(
     fetchImpl = fetch,
   }: FetchOptions = {},
 ): Promise<PagePreview | null> {
-  if (!isWebAddress(address) || signal?.aborted) return null;
+  if (!isWebAddress(address) || !canReadPage(address) || signal?.aborted) return null;
   const request = new AbortController();
   const end = () => request.abort();
   const timer = setTimeout(end, timeoutMs);
   signal?.addEventListener("abort", end);
   try {
-    const answer = await fetchImpl(address, { headers: { accept: ACCEPTED }, signal: request.signal });
+    const answer = await fetchImpl(address, {
+      headers: { accept: ACCEPTED },
+      credentials: "omit", // with cookies, a site could tie all links of a person together
+      signal: request.signal,
+    });
     if (!answer.ok || !isPage(answer) || Number(answer.headers.get("content-length")) > maxBytes) return null;
     const page = new TextDecoder().decode(await readAtMost(answer, maxBytes));
     return parseLinkPreview(page, answer.url || address);

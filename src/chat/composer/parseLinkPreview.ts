@@ -55,6 +55,7 @@ export function decodeEntities(text: string): string {
 /** The whole address of a picture that a page names. */
 export function resolveUrl(written: string, pageAddress: string): string {
   const address = written.trim();
+  if (!address) return ""; // else a page without a picture would have its own folder for one
   const [, scheme, host, path] = /^(https?):\/\/([^/?#]+)([^?#]*)/i.exec(pageAddress) ?? [];
   if (!host || /^[a-z][\w+.-]*:/i.test(address)) return address;
   if (address.startsWith("//")) return `${scheme}:${address}`;

@@ -2,13 +2,13 @@ import { db } from "../../db/connection";
 import { getMessage } from "../../db/messageQueries";
 import { t } from "../../foundation/i18n";
 import { previewOf } from "../../media-pipeline/contentMedia";
+import { outgoingFile } from "../../media-pipeline/outgoingFile";
 import { LIMITS } from "../../model/limits";
 import { canStillEdit } from "../../sync/editHistory";
 import { getEngine } from "../../sync/engineInUse";
-import type { OutgoingFile } from "../../sync/sending";
 import { fireConfetti } from "../../ui/Confetti";
 import { toast } from "../../ui/toast";
-import type { OpenChat } from "../openChat";
+import type { ChatControls } from "../chatControls";
 import type { ReadyPreview } from "./PreviewMaker";
 import type { WrittenText } from "./Writing";
 
@@ -17,16 +17,9 @@ const BIRTHDAY_WISH =
 /** The message is seen first. */
 const CONFETTI_DELAY_MS = 450;
 
-export function sendText(
-  { id, panels, afterOwnSend }: OpenChat,
-  written: WrittenText,
-  preview: ReadyPreview | null,
-) {
-  const { content, attachments } = withPreview(textContent(written), preview);
-  const replyToId = panels.getState().replyTarget?.id ?? null;
-  getEngine().sendMessage({ conversationId: id, kind: "text", content, replyToId, attachments });
+export function sendText(controls: ChatControls, written: WrittenText, preview: ReadyPreview | null) {
+  controls.send({ kind: "text", ...withPreview(textContent(written), preview) });
   if (BIRTHDAY_WISH.test(written.text)) setTimeout(fireConfetti, CONFETTI_DELAY_MS);
-  afterOwnSend();
 }
 
 export function saveEdit(messageId: string, written: WrittenText) {
@@ -47,11 +40,6 @@ function withPreview(content: ReturnType<typeof textContent>, preview: ReadyPrev
   if (!preview) return { content };
   const { image, ...page } = preview;
   if (!image) return { content: { ...content, preview: page } };
-  const { placeholderId, uri, mime, width, height } = image;
-  const attachment = { blobId: placeholderId, mime, size: 0, width, height, localUri: uri };
-  const upload: OutgoingFile["upload"] = { uri, mime, purpose: "attachment", width, height };
-  return {
-    content: { ...content, preview: { ...page, image: attachment } },
-    attachments: [{ placeholderId, upload }],
-  };
+  const { attachment, upload } = outgoingFile(image);
+  return { content: { ...content, preview: { ...page, image: attachment } }, attachments: [upload] };
 }

@@ -4,7 +4,7 @@ import { isBuilt } from "../../foundation/comingScreens";
 import { t } from "../../foundation/i18n";
 import { HEADER_PARTS } from "../../ui/headerParts";
 import { IconButton } from "../../ui/IconButton";
-import { useChatFacts, useOpenChat, usePanel } from "../openChat";
+import { useChatControls, useChatFacts, usePanel } from "../chatControls";
 import { ChatTitle } from "./ChatTitle";
 import { SelectionHeader } from "./SelectionHeader";
 
@@ -15,9 +15,8 @@ export function ChatHeader() {
 
 /** The navigator draws it outside the chat, and draws itself anew with every change: so it gets plain values. */
 function NormalHeader() {
-  const { id, meId } = useOpenChat();
+  const { id, meId } = useChatControls();
   const { conversation, title, otherUser, usersById, activeMemberIds } = useChatFacts();
-  const memberCount = activeMemberIds.length;
   const {
     kind,
     noteToSelf = false,
@@ -30,7 +29,7 @@ function NormalHeader() {
     return {
       headerBackVisible: true,
       headerLeft: HEADER_PARTS.headerLeft,
-      headerTitle: () => <ChatTitle {...{ id, meId, title, chat, otherUser, usersById, memberCount }} />,
+      headerTitle: () => <ChatTitle {...{ id, meId, title, chat, otherUser, usersById, activeMemberIds }} />,
       headerRight: isBuilt("chat/[id]/map")
         ? () => (
             <IconButton
@@ -49,7 +48,7 @@ function NormalHeader() {
     title,
     otherUser,
     usersById,
-    memberCount,
+    activeMemberIds,
     kind,
     noteToSelf,
     channel,

@@ -1,12 +1,12 @@
 import { router } from "expo-router";
 import { StyleSheet, View } from "react-native";
+import { ChatPicture } from "../../chats/ChatPicture";
 import { TypingDots } from "../../chats/TypingDots";
 import type { Conversation } from "../../db/conversationQueries";
 import type { User } from "../../db/peopleQueries";
 import { t } from "../../foundation/i18n";
 import { useConnectionStore } from "../../sync/connectionStore";
 import { usePresenceStore } from "../../sync/presence";
-import { Avatar, NoteAvatar } from "../../ui/Avatar";
 import { PressableScale } from "../../ui/PressableScale";
 import { ThemedText } from "../../ui/Text";
 import { Fonts, useTheme } from "../../ui/theme";
@@ -23,18 +23,19 @@ export interface ChatTitleProps {
   chat: Pick<Conversation, "kind" | "noteToSelf" | "channel" | "community" | "avatarBlobId"> | undefined;
   otherUser: User | undefined;
   usersById: ReadonlyMap<string, User>;
-  memberCount: number;
+  activeMemberIds: readonly string[];
 }
 
 const AVATAR_SIZE = 34;
 
 /** Who the chat is with and what they are doing; a tap leads to its details. */
-export function ChatTitle({ id, meId, title, chat, otherUser, usersById, memberCount }: ChatTitleProps) {
+export function ChatTitle({ id, meId, title, chat, otherUser, usersById, activeMemberIds }: ChatTitleProps) {
   const theme = useTheme();
   const now = useNow();
   const connection = useConnectionStore(({ state }) => state);
   const presence = usePresenceStore(({ byUser }) => (otherUser ? byUser[otherUser.id] : undefined));
   const typingNames = useTypingNames(id, meId, usersById);
+  const memberCount = activeMemberIds.length;
   const subtitle = subtitleOf({ typingNames, connection, chat, otherUser, presence, memberCount, now });
   const isTyping = typingNames.length > 0;
   const isGroup = chat?.kind === "group";
@@ -46,16 +47,16 @@ export function ChatTitle({ id, meId, title, chat, otherUser, usersById, memberC
       scaleTo={0.98}
       style={styles.title}
     >
-      {chat?.noteToSelf ? (
-        <NoteAvatar size={AVATAR_SIZE} />
-      ) : (
-        <Avatar
-          id={isGroup ? id : (otherUser?.id ?? id)}
-          name={title}
-          size={AVATAR_SIZE}
-          avatarBlobId={isGroup ? chat.avatarBlobId : otherUser?.avatarBlobId}
-        />
-      )}
+      <ChatPicture
+        item={{
+          conversation: { id, kind: "direct", noteToSelf: false, avatarBlobId: null, ...chat },
+          memberIds: otherUser ? [otherUser.id] : activeMemberIds,
+        }}
+        title={title}
+        usersById={usersById}
+        meId={meId}
+        size={AVATAR_SIZE}
+      />
       <View style={styles.lines}>
         <View style={styles.line}>
           <ThemedText numberOfLines={1} style={styles.name}>

@@ -16,19 +16,19 @@ import {
   forwardSelection,
   starSelection,
 } from "../actions/selectionActions";
-import { useChatFacts, useOpenChat, usePanel } from "../openChat";
+import { useChatControls, useChatFacts, usePanel } from "../chatControls";
 
 /** What can be done with the selected messages, in place of the chat's title. */
 export function SelectionHeader() {
-  const openChat = useOpenChat();
+  const controls = useChatControls();
   const { usersById } = useChatFacts();
   const selection = usePanel((panels) => panels.selection);
-  const chosen = useDbQuery(() => chosenMessages(openChat), [selection], ["messages"]);
+  const chosen = useDbQuery(() => chosenMessages(controls), [selection], ["messages"]);
   const { length } = chosen;
   const marked = chosen.filter(({ kind }) => !isViewOnce(kind));
   const areAllStarred = marked.length > 0 && marked.every(({ starredAt }) => starredAt !== null);
 
-  const { panels } = openChat;
+  const { panels } = controls;
   useEffect(() => {
     if (length === 0) panels.setState({ selection: null });
   }, [length, panels]);
@@ -51,18 +51,18 @@ export function SelectionHeader() {
       ),
       headerRight: () => (
         <View style={styles.actions}>
-          <Action icon="copy-outline" label={t("Copy")} onPress={() => copySelection(openChat, usersById)} />
+          <Action icon="copy-outline" label={t("Copy")} onPress={() => copySelection(controls, usersById)} />
           <Action
             icon={areAllStarred ? "star" : "star-outline"}
             label={areAllStarred ? t("Unstar") : t("Star")}
-            onPress={() => starSelection(openChat)}
+            onPress={() => starSelection(controls)}
           />
-          <Action icon="arrow-redo-outline" label={t("Forward")} onPress={() => forwardSelection(openChat)} />
-          <Action icon="trash-outline" label={t("Delete for me")} onPress={() => deleteSelection(openChat)} />
+          <Action icon="arrow-redo-outline" label={t("Forward")} onPress={() => forwardSelection(controls)} />
+          <Action icon="trash-outline" label={t("Delete for me")} onPress={() => deleteSelection(controls)} />
         </View>
       ),
     }),
-    [openChat, panels, usersById, length, areAllStarred],
+    [controls, panels, usersById, length, areAllStarred],
   );
   return <Stack.Screen options={options} />;
 }

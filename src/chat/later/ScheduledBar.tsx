@@ -9,13 +9,13 @@ import { PressableScale } from "../../ui/PressableScale";
 import { ThemedText } from "../../ui/Text";
 import { Radius, Shadow, Spacing, useTheme } from "../../ui/theme";
 import { useNow } from "../../ui/useNow";
-import { useOpenChat } from "../openChat";
+import { useChatControls } from "../chatControls";
 import { ScheduledSheet } from "./ScheduledSheet";
 import { scheduledIn, textOf } from "./scheduledIn";
 
 /** Above the composer while messages of this chat wait for their time. */
 export function ScheduledBar() {
-  const { id, panels } = useOpenChat();
+  const { id, panels } = useChatControls();
   const items = useDbQuery((db) => scheduledIn(db, id), [id], ["scheduled_messages"]);
   const [isOpen, setOpen] = useState(false);
   if (isOpen && items.length === 0) setOpen(false);

@@ -14,6 +14,11 @@ export function scheduledIn(db: AppDatabase, conversationId: string): ScheduledM
     .all();
 }
 
+export function isScheduled(db: AppDatabase, id: string): boolean {
+  const isMessage = eq(scheduledMessages.id, id);
+  return db.select({ id: scheduledMessages.id }).from(scheduledMessages).where(isMessage).get() !== undefined;
+}
+
 export function textOf({ content }: ScheduledMessage): string {
   return typeof content.text === "string" ? content.text : "";
 }

@@ -8,8 +8,8 @@ import { useDbQuery } from "../../db/liveQuery";
 import { listMessages } from "../../db/messageQueries";
 import { listMembers } from "../../db/peopleQueries";
 import { usePrefsStore } from "../../foundation/prefs";
-import { useOpenChat } from "../openChat";
-import type { OpenedChat } from "../useOpenedChat";
+import { useChatControls } from "../chatControls";
+import type { ChatState } from "../useChatState";
 import { ChatRow, ReadersContext, type RowSurroundings, RowSurroundingsContext } from "./ChatRow";
 import { MessageList } from "./MessageList";
 import { messageTime } from "./messageRows";
@@ -22,11 +22,11 @@ const JUMP_BUTTON_AFTER = 240;
 const MORE_WITHIN = 1000;
 
 /** The chat's list of messages, with all that its rows are drawn with. */
-export function ChatMessages({ chat }: { chat: OpenedChat }) {
-  const { openChat, timeline, list } = chat;
-  const { rows, visit, hasNewest, showNewer } = timeline;
-  const { id, panels } = openChat;
-  const { target } = visit;
+export function ChatMessages({ chat }: { chat: ChatState }) {
+  const { controls, timeline, list } = chat;
+  const { rows, start, hasNewest, showNewer } = timeline;
+  const { id, panels } = controls;
+  const { target } = start;
   const targetIndex = target ? rows.findIndex(({ message }) => message.id === target.messageId) : -1;
   const drawRow = useCallback(({ item }: { item: MessageRow }) => <ChatRow row={item} />, []);
 
@@ -43,7 +43,7 @@ export function ChatMessages({ chat }: { chat: OpenedChat }) {
       <RowSurroundingsContext value={useRowSurroundings(chat)}>
         <Readers>
           <MessageList
-            key={visit.number}
+            key={start.number}
             ref={list}
             rows={rows}
             drawRow={drawRow}
@@ -51,7 +51,7 @@ export function ChatMessages({ chat }: { chat: OpenedChat }) {
             openAt={target && targetIndex >= 0 ? { index: targetIndex, place: target.place } : undefined}
             hasNewest={hasNewest}
             onOlder={() => void timeline.showOlder()}
-            onEndKey={openChat.showNewest}
+            onEndKey={controls.showNewest}
             onDistance={follow}
           />
         </Readers>
@@ -61,7 +61,7 @@ export function ChatMessages({ chat }: { chat: OpenedChat }) {
 }
 
 function Readers({ children }: { children: ReactNode }) {
-  const { id, meId } = useOpenChat();
+  const { id, meId } = useChatControls();
   const others = useDbQuery(
     (db) => listMembers(db, id).filter(({ userId, leftAt }) => userId !== meId && leftAt === null),
     [id, meId],
@@ -70,11 +70,11 @@ function Readers({ children }: { children: ReactNode }) {
   return <ReadersContext value={others}>{children}</ReadersContext>;
 }
 
-function useRowSurroundings({ openChat, facts, timeline, entrances }: OpenedChat): RowSurroundings {
-  const handlers = useRowHandlers(openChat);
+function useRowSurroundings({ controls, facts, timeline, entrances }: ChatState): RowSurroundings {
+  const handlers = useRowHandlers(controls);
   const doubleTapEmoji = usePrefsStore(({ quickReactions }) => quickReactions[0]);
-  const backdrop = useChatWallpaper(openChat.id)?.tone;
-  const { meId } = openChat;
+  const backdrop = useChatWallpaper(controls.id)?.tone;
+  const { meId } = controls;
   const { members, usersById, isGroup, isReadOnly } = facts;
   const { rows, hasFirst } = timeline;
   const sealedFromId = hasFirst && isSealedFrom(rows, facts) ? rows[0].message.id : null;

@@ -1,32 +1,21 @@
 import { createContext, use, useContext, useEffect, useState } from "react";
 import { MessageBubble } from "../../bubbles/MessageBubble";
-import type { MessageBubbleProps } from "../../bubbles/messageProps";
+import type { MessageBubbleProps, MessageHandlers } from "../../bubbles/messageProps";
 import type { MessageRow } from "../../bubbles/messageRow";
 import { isNoteMessage } from "../../bubbles/notices";
 import type { ConversationMember, User } from "../../db/peopleQueries";
 import { receiptOf } from "../actions/receipts";
-import { usePanel } from "../openChat";
+import { usePanel } from "../chatControls";
 import { EncryptedNote } from "./EncryptedNote";
 import type { Entrances } from "./entrances";
 
-type Handler =
-  | "onLongPress"
-  | "onPressReaction"
-  | "onRetry"
-  | "onOpenMedia"
-  | "onPressQuote"
-  | "onShowEdits"
-  | "onSwipeReply"
-  | "onDoubleTap"
-  | "onToggleSelect"
-  | "answers";
-
 /** What all rows of a chat are drawn with. A new object draws every row again. */
 export interface RowSurroundings
-  extends Pick<
-    MessageBubbleProps,
-    Handler | "meId" | "isGroup" | "backdrop" | "doubleTapEmoji" | "joinedAt"
-  > {
+  extends MessageHandlers,
+    Pick<
+      MessageBubbleProps,
+      "meId" | "isGroup" | "backdrop" | "doubleTapEmoji" | "joinedAt" | "onDoubleTap" | "onSwipeReply"
+    > {
   usersById: ReadonlyMap<string, User>;
   entrances: Entrances;
   /** The chat's first message, when the chat was sealed from there on. */

@@ -3,12 +3,12 @@ import { useE2eeStore } from "../../crypto/e2eeStore";
 import { t } from "../../foundation/i18n";
 import { ThemedText } from "../../ui/Text";
 import { Spacing } from "../../ui/theme";
-import { useChatFacts, useOpenChat } from "../openChat";
+import { useChatControls, useChatFacts } from "../chatControls";
 import { EncryptedNote } from "./EncryptedNote";
 
 /** Stands where the first message will. */
 export function EmptyChat({ isLoading }: { isLoading: boolean }) {
-  const { id } = useOpenChat();
+  const { id } = useChatControls();
   const isSealed = useE2eeStore(({ status, waiting }) => status === "ready" && waiting[id]?.length === 0);
   const { conversation, isMissing } = useChatFacts();
   if (isMissing) return null;

@@ -6,12 +6,12 @@ import { t } from "../../foundation/i18n";
 import { IconButton } from "../../ui/IconButton";
 import { ThemedText } from "../../ui/Text";
 import { Fonts, Spacing, useTheme } from "../../ui/theme";
-import { useOpenChat, usePanel } from "../openChat";
+import { useChatControls, usePanel } from "../chatControls";
 
 /** The way back to the newest message, with the number of those that came since the reader left it. */
 export function JumpToNewest() {
   const theme = useTheme();
-  const { id, showNewest } = useOpenChat();
+  const { id, showNewest } = useChatControls();
   const leftAt = usePanel((panels) => panels.leftNewestAt);
   const newCount = useDbQuery(
     (db) => (leftAt ? (messagePosition(db, id, leftAt) ?? 1) - 1 : 0),

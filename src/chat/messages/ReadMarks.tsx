@@ -1,35 +1,52 @@
-import { useEffect } from "react";
+import { useEffect, useSyncExternalStore } from "react";
 import { organizeChat } from "../../chats/organizeChat";
 import { db } from "../../db/connection";
 import { getConversation } from "../../db/conversationQueries";
+import type { AppDatabase } from "../../db/handle";
 import { useDbQuery } from "../../db/liveQuery";
 import { newestSeq } from "../../db/messageQueries";
+import { appState } from "../../platform/appState";
 import { maybeEngine } from "../../sync/engineInUse";
 import { refreshScheduled } from "../../sync/scheduled";
+import { useAreScreensHidden } from "../../ui/layers";
 import { useOnScreen } from "../../ui/useOnScreen";
-import { GLANCE_MS, useOpenChat } from "../openChat";
+import { GLANCE_MS, useChatControls } from "../chatControls";
 
 /** Messages count as read while the person has the chat before them. Draws nothing. */
 export function ReadMarks() {
-  const { id, meId } = useOpenChat();
-  const isOnScreen = useOnScreen();
-  // Not how far the chat's events have come: messages can arrive with the history too, behind that mark.
-  const seq = useDbQuery((db) => newestSeq(db, id), [id], ["messages"]);
+  const { id, meId } = useChatControls();
+  const isLookedAt = useIsLookedAt();
+  const seq = useDbQuery((db) => arrivedSeq(db, id), [id], ["messages", "conversations"]);
   useEffect(() => {
-    if (!isOnScreen || seq === 0) return;
+    if (!isLookedAt || seq === 0) return;
     const timer = setTimeout(() => maybeEngine()?.markRead(id), GLANCE_MS);
     return () => clearTimeout(timer);
-  }, [id, isOnScreen, seq]);
+  }, [id, isLookedAt, seq]);
 
   useEffect(() => {
-    if (!isOnScreen) return;
+    if (!isLookedAt) return;
     const timer = setTimeout(() => {
       // Neither matters enough to trouble anybody; the next look at the chat tries again.
       if (getConversation(db, id)?.markedUnread) organizeChat(id, { unread: false }, meId).catch(() => {});
       refreshScheduled().catch(() => {});
     }, GLANCE_MS);
     return () => clearTimeout(timer);
-  }, [id, meId, isOnScreen]);
+  }, [id, meId, isLookedAt]);
 
   return null;
+}
+
+/** Not behind a lock, nor in a window that stays in sight while its owner uses another, or nothing at all. */
+function useIsLookedAt(): boolean {
+  const isOnScreen = useOnScreen();
+  const isInUse = useSyncExternalStore(appState.onLooking, appState.isLooking);
+  return !useAreScreensHidden() && isOnScreen && isInUse;
+}
+
+/**
+ * How far messages have come without a gap. The chat's last one can be here before those in between, and what the
+ * history brings lies behind the mark of its events.
+ */
+function arrivedSeq(db: AppDatabase, conversationId: string): number {
+  return Math.min(newestSeq(db, conversationId), getConversation(db, conversationId)?.cursorSeq ?? 0);
 }

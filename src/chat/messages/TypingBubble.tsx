@@ -2,13 +2,13 @@ import { StyleSheet, View } from "react-native";
 import Animated, { FadeInDown, FadeOutDown } from "react-native-reanimated";
 import { TypingDots } from "../../chats/TypingDots";
 import { Radius, Spacing, useTheme } from "../../ui/theme";
+import { useChatControls, useChatFacts } from "../chatControls";
 import { useTypingNames } from "../header/useTypingNames";
-import { useChatFacts, useOpenChat } from "../openChat";
 
 /** Where the next message is being written. */
 export function TypingBubble() {
   const theme = useTheme();
-  const { id, meId } = useOpenChat();
+  const { id, meId } = useChatControls();
   const isSomebodyTyping = useTypingNames(id, meId, useChatFacts().usersById).length > 0;
   if (!isSomebodyTyping) return null;
   return (

@@ -1,6 +1,6 @@
 import { useEffect } from "react";
 import type { StoreApi } from "zustand";
-import type { ChatPanels } from "../openChat";
+import type { ChatPanels } from "../chatControls";
 
 const HIGHLIGHT_MS = 1800;
 

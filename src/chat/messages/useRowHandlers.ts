@@ -1,16 +1,20 @@
+import { router } from "expo-router";
 import { useMemo } from "react";
-import type { MessageBubbleProps } from "../../bubbles/messageProps";
+import type { MessageBubbleProps, MessageHandlers } from "../../bubbles/messageProps";
 import type { MessageRow } from "../../bubbles/messageRow";
 import { isNoteMessage } from "../../bubbles/notices";
+import { isBuilt } from "../../foundation/comingScreens";
 import { usePrefsStore } from "../../foundation/prefs";
 import { getEngine } from "../../sync/engineInUse";
 import { triggerHaptic } from "../../ui/haptics";
-import type { OpenChat } from "../openChat";
+import type { ChatControls } from "../chatControls";
 
-/** What a touch on a message does. The same functions for as long as the screen lives, or every row is drawn again. */
-export function useRowHandlers(openChat: OpenChat) {
+type RowHandlers = MessageHandlers & Required<Pick<MessageBubbleProps, "onDoubleTap" | "onSwipeReply">>;
+
+/** The same functions for as long as the screen lives, or every row is drawn again. */
+export function useRowHandlers(controls: ChatControls): RowHandlers {
   return useMemo(() => {
-    const { meId, panels } = openChat;
+    const { meId, panels } = controls;
     return {
       onLongPress(row: MessageRow) {
         if (isNoteMessage(row.message)) return;
@@ -34,11 +38,17 @@ export function useRowHandlers(openChat: OpenChat) {
         if (!isThere) getEngine().toggleReaction(message.id, emoji);
       },
       onRetry: (messageId: string) => getEngine().retryMessage(messageId),
-      onPressQuote: (messageId: string) => openChat.jumpToMessage(messageId),
+      onPressQuote: (messageId: string) => controls.jumpToMessage(messageId),
+      onOpenMedia: ({ blobId, mime, localUri }, kind) =>
+        router.push({
+          pathname: "/media/[blobId]",
+          params: { blobId, kind, mime, ...(localUri && { localUri }) },
+        }),
       onShowEdits: ({ message }: MessageRow) => panels.setState({ editHistoryId: message.id }),
       onSwipeReply({ message }: MessageRow) {
-        if (!isNoteMessage(message)) openChat.setReplyTarget(message);
+        if (!isNoteMessage(message)) controls.setReplyTarget(message);
       },
-    } satisfies Partial<MessageBubbleProps>;
-  }, [openChat]);
+      onOpenPlan: isBuilt("plan/[planId]/index") ? (planId) => router.push(`/plan/${planId}`) : undefined,
+    };
+  }, [controls]);
 }

@@ -4,41 +4,41 @@ import type { SteadyChat } from "../../chats/chatFacts";
 import { changesAt } from "../../db/changeTimes";
 import { db } from "../../db/connection";
 import { getConversation } from "../../db/conversationQueries";
-import type { AppDatabase } from "../../db/handle";
 import { useDbQuery } from "../../db/liveQuery";
-import { getMessage, listMessages, messagePosition, type Pin } from "../../db/messageQueries";
+import { getMessage, listMessages, type Message, type Pin } from "../../db/messageQueries";
 import { t } from "../../foundation/i18n";
 import { addDays, isoDay, localDate } from "../../foundation/rules/days";
 import { getEngine } from "../../sync/engineInUse";
 import { tell } from "../../ui/ask";
-import type { ChatPanels } from "../openChat";
-import type { MessageListRef } from "./MessageList";
-import { messageRows } from "./messageRows";
+import type { ChatPanels } from "../chatControls";
 import {
   CHAT_PAGE_SIZE,
+  type FirstLook,
   growNewer,
   growOlder,
+  type LoadedPart,
+  limitWith,
   MIDDLE,
-  type Opening,
-  type Stretch,
+  partReaching,
   shownMessage,
-  stretchReaching,
-} from "./stretch";
+} from "./loadedPart";
+import type { MessageListRef } from "./MessageList";
+import { messageRows } from "./messageRows";
 
 interface TimelineProps {
   id: string;
   meId: string;
   conversation: SteadyChat | undefined;
   pins: readonly { pin: Pin }[];
-  opening: Opening;
+  firstLook: FirstLook;
   panels: StoreApi<ChatPanels>;
   list: RefObject<MessageListRef | null>;
 }
 
-/** A list of its own: each begins at its target, or with the newest message. */
-interface Visit {
+/** Each number is a list of its own, which begins at its target, or with the newest message. */
+interface ListStart {
   number: number;
-  target: Opening["target"];
+  target: FirstLook["target"];
 }
 
 /** With fewer messages than this, the chat asks for older ones as soon as it opens. */
@@ -47,45 +47,35 @@ const SCANT_ROWS = 30;
 const JUMP_HISTORY_PAGES = 5;
 
 /** The loaded messages of a chat, with the ways to more of them and to a certain one. */
-export function useTimeline({ id, meId, conversation, pins, opening, panels, list }: TimelineProps) {
-  const [stretch, setStretch] = useState<Stretch>(opening);
-  const [visit, setVisit] = useState<Visit>({ number: 0, target: opening.target });
+export function useTimeline({ id, meId, conversation, pins, firstLook, panels, list }: TimelineProps) {
+  const [part, setPart] = useState<LoadedPart>(firstLook);
+  const [start, setStart] = useState<ListStart>({ number: 0, target: firstLook.target });
   const [isLoading, setLoading] = useState(false);
-  const oldestId = useRef<string | null>(null);
+  const oldest = useRef<Message | null>(null);
 
   const welcomeText = conversation?.kind === "group" ? conversation.welcome : null;
   const rows = useDbQuery(
     (db) => {
       changesAt(localDate(addDays(isoDay(), 1)).getTime()); // "Today" becomes "Yesterday"
-      return messageRows(listMessages(db, id, { limit: keptLimit(db), upTo: stretch.upTo ?? undefined }), {
+      const isReadingAbove = panels.getState().leftNewestAt !== null;
+      const limit = limitWith(db, id, part, oldest.current, isReadingAbove);
+      return messageRows(listMessages(db, id, { limit, upTo: part.upTo ?? undefined }), {
         pinnedIds: new Set(pins.map(({ pin }) => pin.messageId)),
-        firstUnreadId: opening.firstUnreadId,
+        firstUnreadId: firstLook.firstUnreadId,
         welcome: welcomeText ? { text: welcomeText, group: conversation?.name ?? t("the group") } : null,
         meId,
       });
     },
-    [id, stretch, pins, welcomeText, conversation?.name, meId],
+    [id, part, pins, welcomeText, conversation?.name, meId],
     ["messages", "reactions"],
   );
 
-  /**
-   * The limit counts from the newest message, so each new one pushes the oldest out, and that moves all rows. At the
-   * newest end it happens a page at a time; while someone reads further up, not at all.
-   */
-  function keptLimit(db: AppDatabase) {
-    if (stretch.upTo || !oldestId.current) return stretch.limit;
-    const kept = messagePosition(db, id, oldestId.current) ?? 0;
-    const isReadingAbove = panels.getState().leftNewestAt !== null;
-    const mayStay = isReadingAbove || kept <= stretch.limit + CHAT_PAGE_SIZE;
-    return mayStay ? Math.max(stretch.limit, kept) : stretch.limit;
-  }
-
   useEffect(() => {
-    oldestId.current = rows[0]?.message.id ?? null;
+    oldest.current = rows[0]?.message ?? null;
   }, [rows]);
 
   const isHistoryComplete = conversation?.historyComplete ?? true;
-  const isAtBeginning = rows.length < stretch.limit;
+  const isAtBeginning = rows.length < part.limit;
 
   /** Answers whether the service was reached. */
   const fetchOlder = async () => {
@@ -103,10 +93,10 @@ export function useTimeline({ id, meId, conversation, pins, opening, panels, lis
   /** The list may call these two several times for the same rows. */
   const showOlder = async () => {
     if (isAtBeginning && (isHistoryComplete || isLoading || !(await fetchOlder()))) return;
-    setStretch((current) => (current === stretch ? growOlder(current, rows) : current));
+    setPart((current) => (current === part ? growOlder(current, rows) : current));
   };
   const showNewer = () => {
-    if (stretch.upTo) setStretch(growNewer(db, id, stretch, rows));
+    if (part.upTo) setPart(growNewer(db, id, part, rows));
   };
 
   // Once: a chat that just came to this phone has a few messages at most.
@@ -141,35 +131,48 @@ export function useTimeline({ id, meId, conversation, pins, opening, panels, lis
       setSoughtId(messageId);
       return;
     }
-    const next = stretchReaching(db, message, stretch);
-    setStretch(next);
-    if (!stretch.upTo && !next.upTo) {
+    const next = partReaching(db, message, part);
+    setPart(next);
+    if (!part.upTo && !next.upTo) {
       setSoughtId(messageId);
       return;
     }
     // Too far to scroll there.
-    setVisit(({ number }) => ({ number: number + 1, target: { messageId, place: MIDDLE } }));
+    setStart(({ number }) => ({ number: number + 1, target: { messageId, place: MIDDLE } }));
     panels.setState({ highlightedId: messageId });
   };
 
   const showNewest = () => {
-    if (!stretch.upTo) {
+    if (!part.upTo) {
       void list.current?.showNewest(true);
       return;
     }
-    setStretch({ limit: CHAT_PAGE_SIZE, upTo: null });
-    setVisit(({ number }) => ({ number: number + 1, target: null }));
+    setPart({ limit: CHAT_PAGE_SIZE, upTo: null });
+    setStart(({ number }) => ({ number: number + 1, target: null }));
     panels.setState({ leftNewestAt: null });
+  };
+
+  /** The newest row when the person sent something, until the new message is among them. */
+  const newestBeforeSend = useRef<{ id: string | undefined } | null>(null);
+  useEffect(() => {
+    if (!newestBeforeSend.current || newestBeforeSend.current.id === rows.at(-1)?.message.id) return;
+    newestBeforeSend.current = null;
+    requestAnimationFrame(() => void list.current?.showNewest(true));
+  }, [rows, list]);
+
+  const followOwnSend = () => {
+    if (part.upTo) showNewest();
+    else newestBeforeSend.current = { id: rows.at(-1)?.message.id };
   };
 
   return {
     rows,
-    visit,
+    start,
     isLoading,
     /** The chat's first message is among the rows. */
     hasFirst: isHistoryComplete && isAtBeginning,
     /** The newest one is. */
-    hasNewest: stretch.upTo === null,
-    ...{ showOlder, showNewer, showNewest, jumpToMessage },
+    hasNewest: part.upTo === null,
+    ...{ showOlder, showNewer, showNewest, followOwnSend, jumpToMessage },
   };
 }

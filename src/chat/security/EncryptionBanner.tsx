@@ -19,7 +19,7 @@ import { Glass } from "../../ui/layout";
 import { PressableScale } from "../../ui/PressableScale";
 import { ThemedText } from "../../ui/Text";
 import { Spacing, useTheme } from "../../ui/theme";
-import { GLANCE_MS, useChatFacts, useOpenChat } from "../openChat";
+import { GLANCE_MS, useChatControls, useChatFacts } from "../chatControls";
 import { useVerifiedChange } from "./sendGuard";
 
 interface Warning {
@@ -80,7 +80,7 @@ export function EncryptionBanner() {
 
 /** The first that applies; a change of a verified contact's code comes before all others. */
 function useWarning(): Warning | null {
-  const { id, meId } = useOpenChat();
+  const { id, meId } = useChatControls();
   const isSealed = Boolean(useChatFacts().conversation?.e2eeSince);
   const [verifiedId] = useVerifiedChange(id, meId);
   const changedId = useDbQuery(

@@ -10,7 +10,7 @@ import { whenSheetsSettled } from "../../ui/sheets";
 import { ThemedText } from "../../ui/Text";
 import { Spacing, useTheme } from "../../ui/theme";
 import { useLastGiven } from "../../ui/useLastGiven";
-import type { HeldSend } from "../openChat";
+import type { HeldSend } from "../chatControls";
 
 /** Asks about a send to verified contacts whose security codes have changed. */
 export function SendGuardSheet({ held }: { held: HeldSend | null }) {

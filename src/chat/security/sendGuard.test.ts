@@ -5,7 +5,7 @@ import { pinIdentity } from "../../crypto/identityPins";
 import type { AppDatabase } from "../../db/handle";
 import { openDatabase } from "../../db/openDatabase";
 import { ANA, addMember, BEN, ME } from "../../db/testing/rows";
-import { type ChatPanels, NOTHING_OPEN } from "../openChat";
+import { type ChatPanels, NOTHING_OPEN } from "../chatControls";
 import { createSendGuard, type SendGuard } from "./sendGuard";
 
 let db: AppDatabase;

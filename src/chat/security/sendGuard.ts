@@ -3,7 +3,7 @@ import { acceptChange, verifiedChangesIn } from "../../crypto/identity";
 import { db } from "../../db/connection";
 import type { AppDatabase } from "../../db/handle";
 import { useDbQuery } from "../../db/liveQuery";
-import { type OpenChat, useOpenChat } from "../openChat";
+import { type ChatControls, useChatControls } from "../chatControls";
 
 /**
  * Nothing goes to a verified contact whose security code has changed before the person has seen it. The chat keeps
@@ -26,13 +26,13 @@ export function useVerifiedChange(conversationId: string, meId: string): string[
 }
 
 export function useSendGuard(): SendGuard {
-  const openChat = useOpenChat();
-  return useMemo(() => createSendGuard(db, openChat), [openChat]);
+  const controls = useChatControls();
+  return useMemo(() => createSendGuard(db, controls), [controls]);
 }
 
 export function createSendGuard(
   db: AppDatabase,
-  { id, meId, panels }: Pick<OpenChat, "id" | "meId" | "panels">,
+  { id, meId, panels }: Pick<ChatControls, "id" | "meId" | "panels">,
 ): SendGuard {
   /** False when there is nobody to ask about. */
   const hold = (done: (goesAhead: boolean) => void, conversationId = id) => {

@@ -1,6 +1,7 @@
 import { getConversation } from "../../db/conversationQueries";
 import type { AppDatabase } from "../../db/handle";
 import {
+  countFromPlace,
   firstUnreadMessageId,
   getMessage,
   type Message,
@@ -10,14 +11,14 @@ import {
 } from "../../db/messageQueries";
 
 /** The part of a chat that is loaded. Every change reads it anew, so it stays small however long the chat is. */
-export interface Stretch {
+export interface LoadedPart {
   limit: number;
   /** Its newest message; null for one that ends with the chat and takes in what comes. */
   upTo: MessagePlace | null;
 }
 
 /** How a chat looks when it opens. Found out once, before anything is marked as read. */
-export interface Opening extends Stretch {
+export interface FirstLook extends LoadedPart {
   /** The divider stands above it for as long as the screen lives. */
   firstUnreadId: string | null;
   /** What is in view first; without it, the newest messages. */
@@ -27,7 +28,7 @@ export interface Opening extends Stretch {
 }
 
 export const CHAT_PAGE_SIZE = 50;
-/** A stretch that grows beyond it lets go at its other end. */
+/** A part that grows beyond it lets go at its other end. */
 export const MOST_ROWS = 400;
 /** Rows beyond a message that is jumped to, so that it doesn't stand at the edge of what is loaded. */
 const MARGIN = 25;
@@ -37,14 +38,14 @@ const UNREAD_SCROLL_MIN = 8;
 export const MIDDLE = 0.5;
 const NEAR_TOP = 0.1;
 
-const NEWEST: Stretch = { limit: CHAT_PAGE_SIZE, upTo: null };
+const NEWEST: LoadedPart = { limit: CHAT_PAGE_SIZE, upTo: null };
 
-export function openingOf(
+export function firstLookAt(
   db: AppDatabase,
   conversationId: string,
   meId: string,
   messageId: string | undefined,
-): Opening {
+): FirstLook {
   const chat = getConversation(db, conversationId);
   const firstUnreadId = chat ? firstUnreadMessageId(db, conversationId, chat.myReadSeq, meId) : null;
   const known = { firstUnreadId, lastSeq: chat?.lastSeq ?? 0 };
@@ -53,7 +54,7 @@ export function openingOf(
     return { ...NEWEST, ...known, target: null };
   }
   return {
-    ...stretchReaching(db, wanted, NEWEST),
+    ...partReaching(db, wanted, NEWEST),
     ...known,
     target: { messageId: wanted.id, place: messageId ? MIDDLE : NEAR_TOP },
   };
@@ -66,7 +67,7 @@ export function shownMessage(db: AppDatabase, conversationId: string, messageId:
 }
 
 /** Grows up to a message that is not too far away, and otherwise moves to it. */
-export function stretchReaching(db: AppDatabase, message: Message, { limit }: Stretch): Stretch {
+export function partReaching(db: AppDatabase, message: Message, { limit }: LoadedPart): LoadedPart {
   const { conversationId } = message;
   if (placeAfter(db, conversationId, message, MOST_ROWS - MARGIN)) {
     return { limit: 2 * CHAT_PAGE_SIZE, upTo: placeAfter(db, conversationId, message, CHAT_PAGE_SIZE) };
@@ -76,20 +77,36 @@ export function stretchReaching(db: AppDatabase, message: Message, { limit }: St
   return { limit: Math.ceil((position + MARGIN) / CHAT_PAGE_SIZE) * CHAT_PAGE_SIZE, upTo: null };
 }
 
-/** `rows` are those of the stretch, oldest first. */
-export function growOlder(stretch: Stretch, rows: readonly { message: Message }[]): Stretch {
-  const limit = Math.max(stretch.limit, rows.length + CHAT_PAGE_SIZE);
-  if (limit <= MOST_ROWS) return { ...stretch, limit };
+/**
+ * The limit counts from the newest message, so each new one pushes the oldest out, and that moves all rows. At the
+ * newest end it happens a page at a time; while someone reads further up, not at all.
+ */
+export function limitWith(
+  db: AppDatabase,
+  conversationId: string,
+  { limit, upTo }: LoadedPart,
+  oldest: MessagePlace | null,
+  isReadingAbove: boolean,
+): number {
+  if (upTo || !oldest) return limit;
+  const kept = countFromPlace(db, conversationId, oldest);
+  return isReadingAbove || kept <= limit + CHAT_PAGE_SIZE ? Math.max(limit, kept) : limit;
+}
+
+/** `rows` are those of the part, oldest first. */
+export function growOlder(part: LoadedPart, rows: readonly { message: Message }[]): LoadedPart {
+  const limit = Math.max(part.limit, rows.length + CHAT_PAGE_SIZE);
+  if (limit <= MOST_ROWS) return { ...part, limit };
   const newest = rows.at(MOST_ROWS - limit - 1);
-  return newest ? { limit: MOST_ROWS, upTo: placeOf(newest.message) } : stretch;
+  return newest ? { limit: MOST_ROWS, upTo: placeOf(newest.message) } : part;
 }
 
 export function growNewer(
   db: AppDatabase,
   conversationId: string,
-  { limit, upTo }: Stretch,
+  { limit, upTo }: LoadedPart,
   rows: readonly unknown[],
-): Stretch {
+): LoadedPart {
   if (!upTo) return { limit, upTo };
   return {
     limit: Math.min(MOST_ROWS, rows.length + CHAT_PAGE_SIZE),

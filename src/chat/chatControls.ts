@@ -5,28 +5,30 @@ import type { ChatFacts } from "../chats/chatFacts";
 import type { Message } from "../db/messageQueries";
 import type { Mention } from "../model/content";
 import type { ReportTarget } from "../people/reportTarget";
+import type { OutgoingMessage } from "../sync/sending";
 
 /** The messages are drawn first. What else the screen sets going when it opens waits this long. */
 export const GLANCE_MS = 100;
 
 /** What the pieces of one conversation screen share. It stays the same object while the screen lives. */
-export interface OpenChat {
+export interface ChatControls {
   id: string;
   meId: string;
   panels: StoreApi<ChatPanels>;
-  /** Those on the screen's page, oldest first. */
-  rows(): readonly MessageRow[];
   jumpToMessage(messageId: string): void;
   showNewest(): void;
+  /** What the next message answers; without it when the answered one is gone. */
+  replyTarget(): Message | null;
   /** The answered message is part of the draft, so it is kept with it. */
   setReplyTarget(message: Message | null): void;
-  /** The list follows the new message, and the next one answers nothing. */
+  /** Into this chat, as an answer when one is being written. */
+  send(message: Pick<OutgoingMessage, "kind" | "content" | "attachments">): void;
+  /** `send` does it too: the list goes to the new message, and the next one answers nothing. */
   afterOwnSend(): void;
 }
 
 /** What stands open on the screen. A sheet shows while its field is set; only who reads a field is drawn again. */
 export interface ChatPanels {
-  replyTarget: Message | null;
   editing: { id: string; text: string; mentions: Mention[] } | null;
   /** The message whose actions are offered, as it was at the long press. */
   actionRow: MessageRow | null;
@@ -50,6 +52,8 @@ export type ScheduleTarget = NewSchedule | { mode: "move"; id: string; text: str
 
 interface NewSchedule {
   mode: "new";
+  /** Of the message to be. However often the person has to try, it goes out once. */
+  id: string;
   text: string;
   mentions: Mention[];
   replyToId: string | null;
@@ -64,7 +68,6 @@ export interface HeldSend {
 }
 
 export const NOTHING_OPEN: ChatPanels = {
-  replyTarget: null,
   editing: null,
   actionRow: null,
   infoRow: null,
@@ -79,15 +82,15 @@ export const NOTHING_OPEN: ChatPanels = {
   leftNewestAt: null,
 };
 
-export const OpenChatContext = createContext<OpenChat | null>(null);
+export const ChatControlsContext = createContext<ChatControls | null>(null);
 export const ChatFactsContext = createContext<ChatFacts | null>(null);
 
-export function useOpenChat(): OpenChat {
-  return given(useContext(OpenChatContext));
+export function useChatControls(): ChatControls {
+  return given(useContext(ChatControlsContext));
 }
 
 export function usePanel<Value>(select: (panels: ChatPanels) => Value): Value {
-  return useStore(useOpenChat().panels, select);
+  return useStore(useChatControls().panels, select);
 }
 
 export function useChatFacts(): ChatFacts {

@@ -1,0 +1,89 @@
+import type { ComponentType } from "react";
+import { msg } from "../../foundation/i18n";
+import { pickDocuments } from "../../media-edit/pickDocuments";
+import { OPENS_CAMERA } from "../../platform/hasCamera";
+import { CAN_FILM } from "../../platform/VideoCamera";
+import type { Color } from "../../ui/colors";
+import type { IconName } from "../../ui/Icon";
+import type { ChatControls } from "../chatControls";
+import { attachFromCamera, attachFromLibrary, attachVideoNote } from "./attachMedia";
+import { ContactSheet } from "./ContactSheet";
+import { sendFiles } from "./sendFiles";
+
+interface AttachLook {
+  key: string;
+  label: string;
+  icon: IconName;
+  color: Color;
+  /** Not offered among one's own notes. */
+  needsOthers?: true;
+  /** False where this device can't do it. */
+  isOffered?: boolean;
+  needsCamera?: true;
+}
+
+/** Chosen, it does something at once, or opens a sheet of its own. What `choose` throws is told to the person. */
+export type AttachEntry = AttachLook &
+  ({ choose: (tools: AttachTools) => unknown } | { Sheet: ComponentType<AttachSheetProps> });
+
+export interface AttachTools {
+  controls: ChatControls;
+  /** What stands in the field, or is still to be written. */
+  sendLater: () => void;
+}
+
+export interface AttachSheetProps {
+  visible: boolean;
+  onClose: () => void;
+}
+
+export interface RecorderProps {
+  /** Something is written or being edited. It stays mounted: a recording may be waiting in it. */
+  isHidden: boolean;
+  onExpand: (isExpanded: boolean) => void;
+}
+
+interface ComposerEntries {
+  /** Small buttons, behind the one that opens the attach menu. */
+  beforeField: Readonly<Record<string, ComponentType>>;
+  /** While nothing is written it has the send button's place, and expanded the whole row. */
+  insteadOfField: ComponentType<RecorderProps> | null;
+  attachMenu: readonly AttachEntry[];
+}
+
+/**
+ * What can be sent beside typed words, by its place in the composer. A new kind adds its entry here and changes
+ * nothing else around the field.
+ */
+export const ENTRIES: ComposerEntries = {
+  beforeField: {},
+  insteadOfField: null,
+  attachMenu: [
+    {
+      ...{ key: "library", label: msg("Gallery"), icon: "images", color: "#5B4BFF" },
+      choose: attachFromLibrary,
+    },
+    {
+      ...{ key: "camera", label: msg("Camera"), icon: "camera", color: "#C471ED" },
+      isOffered: OPENS_CAMERA,
+      choose: attachFromCamera,
+    },
+    {
+      ...{ key: "videonote", label: msg("Video message"), icon: "videocam", color: "#E5484D" },
+      ...{ isOffered: CAN_FILM, needsCamera: true },
+      choose: attachVideoNote,
+    },
+    {
+      ...{ key: "file", label: msg("Document"), icon: "document-text", color: "#3E63DD" },
+      choose: async ({ controls }) => sendFiles(controls, await pickDocuments()),
+    },
+    {
+      ...{ key: "contact", label: msg("Contact"), icon: "person-circle", color: "#14B8A6" },
+      Sheet: ContactSheet,
+    },
+    {
+      ...{ key: "schedule", label: msg("Send later"), icon: "time", color: "#0EA5E9" },
+      choose: ({ sendLater }) => sendLater(),
+    },
+  ],
+};

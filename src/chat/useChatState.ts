@@ -1,0 +1,70 @@
+import { useEffect, useMemo, useRef, useState } from "react";
+import { createStore } from "zustand";
+import { useLiveFacts } from "../chats/useLiveFacts";
+import { db } from "../db/connection";
+import { useDbQuery } from "../db/liveQuery";
+import { listPins } from "../db/messageQueries";
+import { getEngine } from "../sync/engineInUse";
+import { triggerHaptic } from "../ui/haptics";
+import { type ChatControls, type ChatPanels, NOTHING_OPEN } from "./chatControls";
+import { replyTargetIn, setReplyTargetIn } from "./composer/replyTarget";
+import { Entrances } from "./messages/entrances";
+import { firstLookAt } from "./messages/loadedPart";
+import type { MessageListRef } from "./messages/MessageList";
+import { useFadingHighlight } from "./messages/useFadingHighlight";
+import { useTimeline } from "./messages/useTimeline";
+
+export type ChatState = ReturnType<typeof useChatState>;
+
+/** Everything about one chat that stands behind its screen. */
+export function useChatState(id: string, meId: string, messageId: string | undefined) {
+  const list = useRef<MessageListRef>(null);
+  const [firstLook] = useState(() => firstLookAt(db, id, meId, messageId));
+  const [panels] = useState(() => {
+    const highlightedId = (messageId && firstLook.target?.messageId) || null;
+    return createStore<ChatPanels>(() => ({ ...NOTHING_OPEN, highlightedId }));
+  });
+  const facts = useLiveFacts(id, meId);
+  const pins = useDbQuery((db) => listPins(db, id), [id], ["pins", "messages"]);
+  const { conversation } = facts;
+  const timeline = useTimeline({ id, meId, conversation, pins, firstLook, panels, list });
+  const [entrances] = useState(() => new Entrances(timeline.rows, firstLook.lastSeq));
+  useFadingHighlight(panels);
+
+  const latest = useRef(timeline);
+  useEffect(() => {
+    latest.current = timeline;
+  });
+  const controls = useMemo((): ChatControls => {
+    const replyTarget = () => replyTargetIn(db, id);
+    const afterOwnSend = () => {
+      latest.current.followOwnSend();
+      setReplyTargetIn(id, null);
+      triggerHaptic("light");
+    };
+    return {
+      id,
+      meId,
+      panels,
+      jumpToMessage: (wantedId) => void latest.current.jumpToMessage(wantedId),
+      showNewest: () => latest.current.showNewest(),
+      replyTarget,
+      setReplyTarget: (message) => setReplyTargetIn(id, message),
+      send(message) {
+        getEngine().sendMessage({ ...message, conversationId: id, replyToId: replyTarget()?.id ?? null });
+        afterOwnSend();
+      },
+      afterOwnSend,
+    };
+  }, [id, meId, panels]);
+
+  // Later: a notification of this chat sends the open screen to its message.
+  const jumpedTo = useRef(firstLook.target ? messageId : undefined);
+  useEffect(() => {
+    if (!messageId || messageId === jumpedTo.current) return;
+    jumpedTo.current = messageId;
+    controls.jumpToMessage(messageId);
+  }, [messageId, controls]);
+
+  return { controls, facts, pins, timeline, entrances, list };
+}
