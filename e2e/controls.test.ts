@@ -26,6 +26,22 @@ test("on a phone that lies on its side, every entry of a menu can be reached", a
   await page.setViewportSize({ width: 412, height: 860 });
 });
 
+test("Escape closes only the window in front, however long the key is held", async () => {
+  await page.getByRole("tab", { name: "Settings" }).click();
+  await page.getByRole("button", { name: /^Invite friends/ }).click();
+  await page.getByRole("button", { name: "Create invite" }).click();
+  await page.getByRole("button", { name: "Revoke invite" }).first().click();
+  const question = page.getByText("Revoke this invite?");
+  await question.waitFor();
+  await page.keyboard.down("Escape");
+  await question.waitFor({ state: "detached" });
+  await page.keyboard.up("Escape");
+  await page.waitForTimeout(500); // a sheet takes a while to go
+  await page.getByRole("button", { name: "Make another invite" }).click({ trial: true });
+  await page.keyboard.press("Escape");
+  await page.getByRole("button", { name: "Make another invite" }).waitFor({ state: "detached" });
+});
+
 test("the Tab key gets past a hundred days, and the arrow keys go from one to the next", async () => {
   await chat().click();
   await page.getByLabel("Message", { exact: true }).fill("Later");

@@ -51,7 +51,7 @@ test("a video is cut, and whoever thinks better of it leaves nothing behind", as
   await ana.press("Cut video");
   const { screen } = ana.phone.app;
   screen.emit(await ana.see("Start of the cut"), "topAccessibilityAction", { actionName: "increment" });
-  await ana.see("0:04 kept");
+  await ana.see("0:01 kept");
   await ana.press("Done");
   await ana.see("Remove this video");
   expect(copies()).toHaveLength(2); // what was kept, and its still

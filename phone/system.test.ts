@@ -69,6 +69,17 @@ test("the back button leads nobody past the lock", async () => {
   await ana.see("New group");
 });
 
+test("whoever comes back only to leave at once can unlock the app later", async () => {
+  phone.leave();
+  phone.open();
+  phone.leave();
+  await new Promise((done) => setTimeout(done, 200));
+  phone.open();
+  await ana.press("Unlock");
+  await ana.answer("the owner", true);
+  await ana.seeNoMore("Tolvex is locked");
+});
+
 test("the system starts the app without a screen, and its owner opens it later", async () => {
   phone.kill();
   choose(phone, { appLock: false });

@@ -1,7 +1,7 @@
 import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { build } from "esbuild";
+import { build, type Plugin } from "esbuild";
 import { type BrowserContext, chromium, type Page } from "playwright-core";
 import { createService } from "../../service/createService";
 import { Device } from "../../service/testing/people";
@@ -105,6 +105,16 @@ export async function bundle(entry: string, globalName?: string): Promise<string
     define: { "process.env.NODE_ENV": '"production"', "import.meta.url": "self.location.href" },
     resolveExtensions: [".web.ts", ".ts", ".tsx", ".mjs", ".js"],
     loader: { ".wasm": "dataurl" },
+    plugins: [NO_BUILD_SETTINGS],
   });
   return outputFiles[0].text;
 }
+
+/** The app's own build writes them into this package, which does not load without. */
+const NO_BUILD_SETTINGS: Plugin = {
+  name: "no build settings",
+  setup(build) {
+    build.onResolve({ filter: /^expo-constants$/ }, ({ path }) => ({ path, namespace: "empty" }));
+    build.onLoad({ filter: /.*/, namespace: "empty" }, () => ({ contents: "export default {}" }));
+  },
+};

@@ -40,6 +40,8 @@ const GALLERY = [
 
 const ENCRYPTION_BANNER = "Not end-to-end encrypted yet: waiting for {names} to update Tolvex.";
 
+const PICKED = ["Person 2", "Attach", "Gallery"];
+
 const GROUP_DETAILS = ["Group 1", "Group 1"];
 
 export const SCREENS: TourScreen[] = [
@@ -136,6 +138,15 @@ export const SCREENS: TourScreen[] = [
     taps: ["Person 2", "Attach"],
     shows: "Share",
     mayCut: [ENCRYPTION_BANNER],
+  },
+  { name: "composer", as: "p001", path: "/chats", taps: PICKED, shows: "Rotate photo" },
+  { name: "crop", as: "p001", path: "/chats", taps: [...PICKED, "Crop photo"], shows: "Square" },
+  {
+    name: "draw",
+    as: "p001",
+    path: "/chats",
+    taps: [...PICKED, "Draw on the photo", "Add emoji"],
+    shows: "Undo",
   },
   {
     name: "send-contact",

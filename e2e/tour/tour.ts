@@ -52,6 +52,7 @@ async function tourAs({ screens, looks, takesPictures }: Tour, script: string) {
       await speak(page.context(), looks[0].language);
       await page.goto(BLANK);
       watchRequests(page);
+      page.on("filechooser", (chooser) => chooser.setFiles(PHOTOS));
       pages.set(name, page);
     }
     const visits: Visit[] = [];
@@ -68,6 +69,8 @@ async function tourAs({ screens, looks, takesPictures }: Tour, script: string) {
 
 const STRANGER = "stranger";
 const BLANK = "about:blank";
+/** Whenever files are asked for. */
+const PHOTOS = ["assets/art-built/wallpapers/aurora.webp", "assets/art-built/wallpapers/city.webp"];
 const PHONE = { width: 412, height: 860 };
 
 function phoneFor({ as }: TourScreen) {
@@ -120,7 +123,8 @@ async function reach(page: Page, { taps = [], shows }: TourScreen, language: Lan
     await settle(page); // the next name may stand on this screen, too
   }
   await page.mouse.move(0, 0); // what a mouse brings up is not for fingers
-  const text = page.getByText(textIn(language, shows)).filter({ visible: true });
+  const shown = textIn(language, shows);
+  const text = page.getByText(shown).or(page.getByLabel(shown)).filter({ visible: true });
   await text.first().waitFor({ timeout: START_MS });
   await page.evaluate(() => document.fonts.ready);
 }

@@ -6,6 +6,8 @@ const FINGERPRINT = 3;
 export const deviceLock = ({ phone }: AppRun) => ({
   ExpoLocalAuthentication: {
     getEnrolledLevelAsync: () => FINGERPRINT,
-    authenticateAsync: async () => ({ success: await phone.ask("the owner") }),
+    // Of an app in the background, Android neither shows the question nor answers it.
+    authenticateAsync: async () =>
+      phone.isAppInFront ? { success: await phone.ask("the owner") } : new Promise(() => {}),
   },
 });

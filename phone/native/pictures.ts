@@ -56,8 +56,8 @@ export const pictures = ({ phone }: AppRun) => {
       async launchImageLibraryAsync() {
         const path = await phone.ask<string | null>("a photo");
         if (!path) return { canceled: true };
-        const kind = path.endsWith(".mp4") ? { type: "video", duration: 5000 } : { type: "image" };
-        return { canceled: false, assets: [{ ...kind, ...copy(path) }] };
+        const type = path.endsWith(".mp4") ? "video" : "image";
+        return { canceled: false, assets: [{ type, ...copy(path) }] };
       },
     },
     ExpoImageManipulator: {

@@ -1,6 +1,7 @@
 import { getDocumentAsync } from "expo-document-picker";
 import { mimeFromName } from "../media-pipeline/fileNames";
 import { fileStore } from "../platform/fileStore";
+import { takeOver } from "../platform/pickedFile";
 import { whenSheetsSettled } from "../ui/sheets";
 
 /** A file of any kind, as the person chose it. */
@@ -21,10 +22,14 @@ export async function pickDocuments(): Promise<PickedFile[]> {
     copyToCacheDirectory: true,
     base64: false,
   });
-  return (assets ?? []).map(({ uri, name, mimeType, size }) => ({
-    uri,
-    name: name || "file",
-    mime: mimeType || mimeFromName(name),
-    size: size ?? fileStore.size(uri) ?? 0,
-  }));
+  return (assets ?? []).map((asset) => {
+    takeOver(asset);
+    const { uri, name, mimeType, size } = asset;
+    return {
+      uri,
+      name: name || "file",
+      mime: mimeType || mimeFromName(name),
+      size: size ?? fileStore.size(uri) ?? 0,
+    };
+  });
 }

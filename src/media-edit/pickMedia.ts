@@ -13,6 +13,7 @@ import { type PreparedImage, prepareImage, STANDARD_IMAGE_EDGE } from "../media-
 import { dropTemp } from "../media-pipeline/staging";
 import { LIMITS } from "../model/limits";
 import { appSettings } from "../platform/appSettings";
+import { takeOver } from "../platform/pickedFile";
 import { pictureScaler } from "../platform/pictureScaler";
 import { videoTools } from "../platform/videoTools";
 import { ask, tell } from "../ui/ask";
@@ -100,6 +101,7 @@ export async function prepareAssets(
   const problems: unknown[] = [];
   // One after the other: each decoded photo takes tens of megabytes.
   for (const asset of assets) {
+    takeOver(asset);
     try {
       prepared.push(asset.type === "video" ? await prepareVideo(asset) : await preparePicked(asset, options));
     } catch (error) {
@@ -115,11 +117,14 @@ export async function prepareAssets(
 }
 
 async function prepareVideo({ uri, mimeType, width, height, duration }: ImagePickerAsset) {
+  const video = await withThumbnail(uri, null);
   return {
-    ...(await withThumbnail(uri, duration ?? null)),
+    ...video,
+    // In browsers the picker counts in seconds.
+    durationMs: video.durationMs ?? duration ?? null,
     mime: mimeType ?? "video/mp4",
-    width: width || null,
-    height: height || null,
+    width: width || video.thumbWidth,
+    height: height || video.thumbHeight,
   };
 }
 

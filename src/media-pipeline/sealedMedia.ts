@@ -10,6 +10,7 @@ import { FOLDERS } from "./accountFolders";
 import type { MediaRef } from "./contentMedia";
 import { forgetBlobs, forgottenSince, OPENED_DIR, openedFile, openings } from "./mediaCache";
 import { FILE_CHUNK, newFileSeal, openChunk, SEALED_CHUNK, sealChunk } from "./sealedFile";
+import { isTooLarge, TooLargeError } from "./sizeLimit";
 import { isOwnTemp, isStaged, moveOrCopy, resolveStaged } from "./staging";
 import { mediaHeaders, mediaUrl } from "./transfer";
 
@@ -49,11 +50,13 @@ export async function sealFile(
   onProgress?: (fraction: number) => void,
 ): Promise<SealedFile> {
   if (!isSafeBlobId(id)) throw new Error("Not an upload id");
+  const source = resolveStaged(uri);
+  if (isTooLarge(fileStore.size(source) ?? 0)) throw new TooLargeError();
   const sealed = `${FOLDERS.outbox}/${id}${SEALED}`;
   const seal = newFileSeal();
   const output = new Uint8Array(SEALED_CHUNK);
   const size = await convert(
-    resolveStaged(uri),
+    source,
     sealed,
     FILE_CHUNK,
     (plain, index, isLast) => {

@@ -4,10 +4,13 @@ import { apiUrl } from "../foundation/serverAddress";
 import type { ApiErrorBody } from "../model/account";
 import { isSafeBlobId } from "../model/blobId";
 import type { BlobPurpose } from "../model/enumerations";
+import { LIMITS } from "../model/limits";
 import type { BlobView } from "../model/media";
 import { UPLOAD_HEADERS } from "../model/uploadHeaders";
 import type { UploadWatch } from "../platform/fileContracts";
+import { fileStore } from "../platform/fileStore";
 import { fileTransfer } from "../platform/fileTransfer";
+import { TooLargeError } from "./sizeLimit";
 
 export interface Upload {
   uri: string;
@@ -25,6 +28,7 @@ const LONGEST_STANDSTILL_MS = 60_000;
 
 /** Fails with an `ApiError`, and never tries again by itself. */
 export async function uploadFile(upload: Upload, onProgress?: (fraction: number) => void): Promise<BlobView> {
+  if ((fileStore.size(upload.uri) ?? 0) > LIMITS.MAX_BLOB_BYTES) throw new TooLargeError();
   const { status, body } = await send(upload, (sent, total) => {
     if (total > 0) onProgress?.(sent / total);
   }).catch((cause) => {

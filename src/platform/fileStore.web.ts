@@ -23,7 +23,7 @@ interface Content {
 const FOLDER = "files";
 const LISTED_AS = "file:";
 /** Files go to the browser, which keeps them outside the page's memory, and come from there in pieces of this size. */
-const PIECE_BYTES = 8 * 1024 * 1024;
+const PIECE_BYTES = 4 * 1024 * 1024;
 
 const files = new Map<FilePlace, StoredFile>();
 const placesByUrl = new Map<string, FilePlace>();
@@ -115,9 +115,10 @@ export const fileStore: FileStore = {
   async write(place) {
     const pieces: Blob[] = [];
     let held: Uint8Array<ArrayBuffer>[] = [];
+    /** Of the piece before. Used again, they don't pile up before the page clears them away. */
     let spare: Uint8Array<ArrayBuffer>[] = [];
     const handOver = () => {
-      pieces.push(new Blob(held)); // the browser has a copy now
+      pieces.push(new Blob(held));
       spare = held;
       held = [];
     };

@@ -1,5 +1,5 @@
 import { useRef } from "react";
-import { Modal, Pressable, ScrollView, StyleSheet, View } from "react-native";
+import { Modal, Pressable, ScrollView, StyleSheet, useWindowDimensions, View } from "react-native";
 import Animated, { useAnimatedStyle, useSharedValue, withTiming } from "react-native-reanimated";
 import { t } from "../foundation/i18n";
 import { type AskButton, type Question, useAskStore } from "./ask";
@@ -15,6 +15,9 @@ export function AskHost() {
   return current && <AskDialog key={current.id} question={current.question} onAnswer={current.answer} />;
 }
 
+/** Lower than this, buttons below each other would leave no room for what is asked. */
+const SHORT_WINDOW = 480;
+
 interface AskDialogProps {
   question: Question;
   onAnswer: (key: string | null) => void;
@@ -23,6 +26,8 @@ interface AskDialogProps {
 function AskDialog({ question: { title, message, buttons }, onAnswer }: AskDialogProps) {
   const theme = useTheme();
   const isList = buttons.length > 2;
+  const isShort = useWindowDimensions().height < SHORT_WINDOW;
+  const isStacked = isList && !isShort;
   const shown = useSharedValue(0);
   const answer = useAnswerOnce((key) => {
     const endExit = beginSheetExit();
@@ -62,6 +67,7 @@ function AskDialog({ question: { title, message, buttons }, onAnswer }: AskDialo
           <Animated.View
             style={[
               styles.panel,
+              isShort && styles.wide,
               { backgroundColor: theme.background, borderColor: theme.border },
               { ...Shadow.soft, shadowColor: theme.shadow },
               panelMotion,
@@ -73,14 +79,14 @@ function AskDialog({ question: { title, message, buttons }, onAnswer }: AskDialo
               </ThemedText>
               {message ? <ThemedText secondary>{message}</ThemedText> : null}
             </ScrollView>
-            <View style={[styles.buttons, isList && styles.stacked]}>
+            <View style={[styles.buttons, isStacked && styles.stacked]}>
               {buttons.map((button) => (
                 <Button
                   key={button.key}
                   title={button.label}
                   variant={variantOf(button, isList)}
                   onPress={() => answer(button.key)}
-                  style={isList ? undefined : styles.side}
+                  style={isStacked ? undefined : styles.side}
                 />
               ))}
             </View>
@@ -127,6 +133,7 @@ const styles = StyleSheet.create({
     width: "100%",
     zIndex: 1,
   },
+  wide: { maxWidth: 600 },
   words: { flexGrow: 0, flexShrink: 1 },
   wordsContent: { gap: Spacing.two, padding: Spacing.four, paddingBottom: Spacing.three },
   buttons: {

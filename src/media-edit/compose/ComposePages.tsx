@@ -1,4 +1,3 @@
-import { Image } from "expo-image";
 import { useMemo } from "react";
 import { StyleSheet, Text, View } from "react-native";
 import { t } from "../../foundation/i18n";
@@ -10,16 +9,15 @@ import { PlayBadge } from "../../ui/PlayBadge";
 import { Spinner } from "../../ui/Spinner";
 import { Fonts, Radius, Spacing } from "../../ui/theme";
 import { OnBlack } from "../EditorFrame";
+import { DraftPicture } from "./DraftPicture";
 import { currentRender, type PhotoDraft, shownPhoto, type VideoDraft } from "./drafts";
-
-const FADE_MS = 120;
 
 export function PhotoPage({ draft, label }: { draft: PhotoDraft; label: string }) {
   const { uri } = shownPhoto(draft);
   const isComing = isEdited(draft.edit) && !currentRender(draft);
   return (
     <View accessible accessibilityRole="image" accessibilityLabel={label} style={styles.page}>
-      <Image alt="" source={uri} contentFit="contain" transition={FADE_MS} style={styles.page} />
+      <DraftPicture uri={uri} />
       {isComing && <Spinner color={OnBlack.ink} size="large" style={StyleSheet.absoluteFill} />}
     </View>
   );
@@ -38,7 +36,7 @@ export function VideoPage({ draft: { picked }, isActive, label }: VideoPageProps
     return <Video key={picked.uri} source={source} isPlaying={false} hasControls style={styles.page} />;
   return (
     <View accessible accessibilityRole="image" accessibilityLabel={label} style={styles.page}>
-      {picked.thumbUri && <Image alt="" source={picked.thumbUri} contentFit="contain" style={styles.page} />}
+      {picked.thumbUri && <DraftPicture uri={picked.thumbUri} />}
       <PlayBadge />
       {picked.durationMs ? <DurationTag ms={picked.durationMs} /> : null}
     </View>

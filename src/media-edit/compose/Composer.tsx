@@ -6,8 +6,8 @@ import { useFocusReturn } from "../../platform/focusReturn";
 import { InertView } from "../../platform/InertView";
 import { KeyboardSpacer } from "../../ui/keyboard";
 import { useBottomSpace } from "../../ui/layout";
-import { Pager } from "../../ui/Pager";
 import { Spinner } from "../../ui/Spinner";
+import { SwipePages } from "../../ui/SwipePages";
 import { Fonts, Spacing } from "../../ui/theme";
 import { useBack } from "../../ui/useBack";
 import type { ComposeSession } from "../composeSession";
@@ -43,7 +43,7 @@ export function Composer({ session, isCovered, onLeave }: ComposerProps) {
     <>
       <InertView isInert={isEditing} style={[styles.fill, { paddingTop: top + Spacing.two }]}>
         <ComposeHeader composer={composer} onClose={onLeave} />
-        <Pager
+        <SwipePages
           keys={drafts.map(({ key }) => key)}
           current={place}
           onTurn={turnTo}

@@ -1,4 +1,3 @@
-import { Image } from "expo-image";
 import { StyleSheet, View } from "react-native";
 import { choiceProps } from "../../ui/choice";
 import { EdgeScroll } from "../../ui/EdgeScroll";
@@ -8,6 +7,7 @@ import { PressableScale } from "../../ui/PressableScale";
 import { Radius, Spacing, useTheme } from "../../ui/theme";
 import { useChipInView } from "../../ui/useChipInView";
 import { OnBlack } from "../EditorFrame";
+import { DraftPicture } from "./DraftPicture";
 import { type ComposeDraft, shownPhoto } from "./drafts";
 
 interface DraftStripProps {
@@ -42,7 +42,7 @@ export function DraftStrip({ drafts, place, labelOf, onTurn }: DraftStripProps) 
               onPress={() => onTurn(index)}
               style={[styles.draft, index === place && { borderColor: theme.accent }]}
             >
-              {uri && <Image alt="" source={uri} contentFit="cover" style={styles.picture} />}
+              {uri && <DraftPicture uri={uri} covers />}
               {draft.kind === "video" && <PlayBadge size={22} />}
               {draft.viewOnce && (
                 <View style={styles.once}>
@@ -68,6 +68,5 @@ const styles = StyleSheet.create({
     overflow: "hidden",
     width: SIDE,
   },
-  picture: { flex: 1 },
   once: { position: "absolute", right: 3, top: 3 },
 });

@@ -8,7 +8,7 @@ import type { MadePicture } from "../../platform/fileContracts";
 import { tell } from "../../ui/ask";
 import { IconButton } from "../../ui/IconButton";
 import { Spinner } from "../../ui/Spinner";
-import { useTheme } from "../../ui/theme";
+import { Spacing, useTheme } from "../../ui/theme";
 import { BarButton, EditorFrame, OnBlack } from "../EditorFrame";
 import { DrawnPhoto } from "./DrawnPhoto";
 import { DrawnPicture } from "./DrawnPicture";
@@ -125,6 +125,7 @@ export function DrawEditor({ photo, maxEdge, onCancel, onDone }: DrawEditorProps
             {mode === "pen" && (
               <DragArea
                 accessible
+                role="img"
                 aria-label={t("Photo to draw on")}
                 accessibilityHint={t("Draw with one finger")}
                 onStart={beginStroke}
@@ -146,16 +147,19 @@ export function DrawEditor({ photo, maxEdge, onCancel, onDone }: DrawEditorProps
           )}
         </View>
         {panel === "emoji" && <EmojiStrip onChoose={(emoji) => place("emoji", emoji)} />}
-        <ColorRow color={color} onChoose={setColor} />
-        <ToolRow
-          mode={mode}
-          panel={panel}
-          color={color}
-          penSize={penSize}
-          onMode={choose}
-          onPenSize={() => setPenSize((penSize + 1) % PEN_SIZES.length)}
-          onPanel={setPanel}
-        />
+        {/* Side by side where there is room, as on a phone that lies on its side. */}
+        <View style={styles.tools}>
+          <ColorRow color={color} onChoose={setColor} />
+          <ToolRow
+            mode={mode}
+            panel={panel}
+            color={color}
+            penSize={penSize}
+            onMode={choose}
+            onPenSize={() => setPenSize((penSize + 1) % PEN_SIZES.length)}
+            onPanel={setPanel}
+          />
+        </View>
         {panel === "text" && (
           <TextEntry
             color={color}
@@ -171,4 +175,5 @@ export function DrawEditor({ photo, maxEdge, onCancel, onDone }: DrawEditorProps
 const styles = StyleSheet.create({
   stage: { alignItems: "center", flex: 1, justifyContent: "center", minHeight: 0, overflow: "hidden" },
   above: { zIndex: 1 },
+  tools: { columnGap: Spacing.two, flexDirection: "row", flexWrap: "wrap", justifyContent: "center" },
 });

@@ -83,6 +83,7 @@ export function TrimEditor({ video, onCancel, onDone }: TrimEditorProps) {
       onDone({
         ...video,
         ...part,
+        mime: "video/mp4", // whatever it was cut from
         durationMs: part.durationMs || Math.round(range.end - range.start),
         thumbWidth: part.thumbWidth ?? video.thumbWidth,
         thumbHeight: part.thumbHeight ?? video.thumbHeight,

@@ -2,7 +2,7 @@ import { type ComponentRef, type ReactNode, useEffect, useEffectEvent, useRef, u
 import { ScrollView, StyleSheet, View } from "react-native";
 import { useReduceMotion } from "./useReduceMotion";
 
-interface PagerProps {
+interface SwipePagesProps {
   /** One for each page, which keeps it while others go. */
   keys: readonly string[];
   current: number;
@@ -22,7 +22,7 @@ interface Size {
 const AT_REST_MS = 100;
 
 /** Pages side by side, each as large as the area. */
-export function Pager(pager: PagerProps) {
+export function SwipePages(pager: SwipePagesProps) {
   const [page, setPage] = useState<Size | null>(null);
   return (
     <View
@@ -34,7 +34,14 @@ export function Pager(pager: PagerProps) {
   );
 }
 
-function Pages({ keys, current, onTurn, isHeld = false, renderPage, page }: PagerProps & { page: Size }) {
+function Pages({
+  keys,
+  current,
+  onTurn,
+  isHeld = false,
+  renderPage,
+  page,
+}: SwipePagesProps & { page: Size }) {
   const { width } = page;
   const isMotionReduced = useReduceMotion();
   const pages = useRef<ComponentRef<typeof ScrollView>>(null);
