@@ -14,6 +14,12 @@ export const files = ({ phone }: AppRun) => {
       FileSystemFile,
       FileSystemFileHandle,
       FileSystemUploadTask,
+      async downloadFileAsync(url: string, to: FileSystemFile, { headers }: { headers: object }) {
+        const answer = await fetch(url, { headers: { ...headers } });
+        if (!answer.ok) throw new Error(`response has status: ${answer.status}`);
+        fs.writeFileSync(to.path, await answer.bytes());
+        return to.uri;
+      },
     },
   };
 };

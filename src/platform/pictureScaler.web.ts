@@ -14,6 +14,9 @@ export const pictureScaler: PictureScaler = {
       const canvas = new OffscreenCanvas(target.width, target.height);
       const context = canvas.getContext("2d");
       if (!context) throw new Error("The browser draws no pictures");
+      // JPEGs know no transparency: it would turn black, and dark letters on it with it.
+      context.fillStyle = "#FFFFFF";
+      context.fillRect(0, 0, target.width, target.height);
       context.imageSmoothingQuality = "high";
       context.scale(target.width / part.width, target.height / part.height);
       context.translate(width / 2 - part.originX, height / 2 - part.originY);

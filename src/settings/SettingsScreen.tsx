@@ -1,3 +1,4 @@
+import { useState } from "react";
 import { StyleSheet, View } from "react-native";
 import { getDeviceInfo } from "../auth/deviceInfo";
 import { t } from "../foundation/i18n";
@@ -15,6 +16,7 @@ import { ProfileCard } from "./ProfileCard";
 
 export function SettingsScreen() {
   const { name, appVersion } = getDeviceInfo();
+  const [isLeaving, setLeaving] = useState(false);
   return (
     <Screen scroll tab>
       <ThemedText type="display" accessibilityRole="header">
@@ -33,7 +35,13 @@ export function SettingsScreen() {
         />
       </Section>
       <View style={styles.gap} />
-      <Button title={t("Sign out")} variant="danger" icon="log-out-outline" onPress={confirmLogout} />
+      <Button
+        title={t("Sign out")}
+        variant="danger"
+        icon="log-out-outline"
+        loading={isLeaving}
+        onPress={() => confirmLogout(setLeaving)}
+      />
     </Screen>
   );
 }

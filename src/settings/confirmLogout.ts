@@ -6,7 +6,7 @@ import { t } from "../foundation/i18n";
 import { ask } from "../ui/ask";
 
 /** Reminds of the recovery phrase first: without it or another phone, the chats stay closed after signing in again. */
-export async function confirmLogout() {
+export async function confirmLogout(onLeaving: (isLeaving: boolean) => void) {
   const hasKeys = useE2eeStore.getState().status === "ready";
   const answer = await ask({
     title: t("Sign out?"),
@@ -24,5 +24,8 @@ export async function confirmLogout() {
     ],
   });
   if (answer === "phrase") router.push(isBuilt("encryption") ? "/encryption" : "/phrase-check");
-  if (answer === "signOut") await signOutHere();
+  if (answer !== "signOut") return;
+  onLeaving(true); // without an answer from the service it takes some seconds
+  await signOutHere();
+  onLeaving(false);
 }
