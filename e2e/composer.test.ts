@@ -4,6 +4,12 @@ import { press } from "./testing/pages";
 import { signIn } from "./testing/signIn";
 import { startApp } from "./testing/startApp";
 
+/** One pixel of nothing. */
+const CLEAR = Buffer.from(
+  "iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAAC0lEQVR42mNkAAIAAAoAAv/lxKUAAAAASUVORK5CYII=",
+  "base64",
+);
+
 let app: Awaited<ReturnType<typeof startApp>>;
 let page: Page;
 
@@ -49,16 +55,17 @@ test("a photo is sent as it was turned, cut, drawn on and written on, and tells 
   expect(seen.whiteInText).toBeGreaterThan(100);
 });
 
-test("a damaged file doesn't keep the others back", async () => {
-  const photo = await photoOf(["#E02020"]);
-  const [whole, damaged] = [photo, photo.subarray(0, 20)].map((buffer, index) => ({
-    ...{ name: `${index}.jpg`, mimeType: "image/jpeg", buffer },
+test("a damaged file doesn't keep the others back, and nothing transparent turns black", async () => {
+  const [clear, damaged] = [CLEAR, CLEAR.subarray(0, 20)].map((buffer, index) => ({
+    ...{ name: `${index}.png`, mimeType: "image/png", buffer },
   }));
-  await pick(damaged, whole);
+  await pick(damaged, clear);
   await page.getByText("This photo could not be opened.").waitFor();
   await press(page, "OK");
   await press(page, "Send 1 photo");
-  await page.getByLabel("Caption").waitFor({ state: "detached" });
+  await expect
+    .poll(async () => look(await uploaded(), { all: [0, 0] }))
+    .toMatchObject({ size: [1, 1], colors: { all: "white" } });
 });
 
 async function pick(...files: { name: string; mimeType: string; buffer: Buffer }[]) {

@@ -7,6 +7,7 @@ import { camera } from "./camera";
 import { cryptography } from "./cryptography";
 import { database } from "./database";
 import { deviceLock } from "./deviceLock";
+import { documents } from "./documents";
 import { files } from "./files";
 import { gestures } from "./gestures";
 import { lifecycle } from "./lifecycle";
@@ -27,6 +28,7 @@ const SUBJECTS = [
   cryptography,
   database,
   deviceLock,
+  documents,
   files,
   gestures,
   lifecycle,

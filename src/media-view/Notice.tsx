@@ -1,5 +1,5 @@
 import type { ReactNode } from "react";
-import { StyleSheet, View } from "react-native";
+import { ScrollView, StyleSheet } from "react-native";
 import { t } from "../foundation/i18n";
 import { Button } from "../ui/Button";
 import { Icon, type IconName } from "../ui/Icon";
@@ -31,20 +31,21 @@ export function Waiting({ text }: { text: string }) {
 
 function Words({ mark, text, children }: { mark: ReactNode; text: string; children?: ReactNode }) {
   return (
-    <View style={styles.center}>
+    // Large letters need more room than a phone has that lies on its side.
+    <ScrollView contentContainerStyle={styles.center}>
       {mark}
       <ThemedText accessibilityLiveRegion="polite" style={styles.text}>
         {text}
       </ThemedText>
       {children}
-    </View>
+    </ScrollView>
   );
 }
 
 const styles = StyleSheet.create({
   center: {
     alignItems: "center",
-    flex: 1,
+    flexGrow: 1,
     gap: Spacing.three,
     justifyContent: "center",
     padding: Spacing.five,

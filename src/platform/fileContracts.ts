@@ -131,6 +131,16 @@ export interface PictureScaler {
   toJpeg(place: FilePlace, longestEdge: number): Promise<MadePicture>;
   /** The middle of the picture as a JPEG in the cache, made larger or smaller to exactly this size. */
   toShape(place: FilePlace, width: number, height: number): Promise<MadePicture>;
+  /** The square in the middle as a PNG in the cache, made larger or smaller to this edge. */
+  toSquarePng(place: FilePlace, edge: number): Promise<MadePicture>;
+}
+
+/** Finds what a photo shows. */
+export interface SubjectCutter {
+  /** Gets ready, so that the first photo takes no longer than the others. */
+  prepare?(): Promise<unknown>;
+  /** The photo's subject without its background; null when it finds none. */
+  cutOut?(jpeg: string): Promise<MadePicture | null>;
 }
 
 /** Smaller than the eye can tell on a phone's screen. */

@@ -1,7 +1,7 @@
 import { ImageManipulator, SaveFormat } from "expo-image-manipulator";
 import { JPEG_QUALITY, middleCut, type PicturePlan, type PictureScaler } from "./fileContracts";
 import { fileStore } from "./fileStore";
-import { wholeJpeg } from "./wholeJpeg";
+import { wholeJpeg, wholePng } from "./wholeJpeg";
 
 export const pictureScaler: PictureScaler = {
   edit(place, rotation, plan, longestEdge) {
@@ -23,10 +23,18 @@ export const pictureScaler: PictureScaler = {
       cut: middleCut(fullWidth, fullHeight, width / height),
       size: { width, height },
     })),
+
+  toSquarePng: (place, edge) =>
+    render(ImageManipulator.manipulate(fileStore.addressOf(place)), unchanged, (whole) => {
+      const plan = { cut: middleCut(whole.width, whole.height, 1), size: { width: edge, height: edge } };
+      return render(ImageManipulator.manipulate(whole), (picture) => apply(plan, picture), savePng);
+    }),
 };
 
 type Context = ReturnType<typeof ImageManipulator.manipulate>;
 type Rendered = Awaited<ReturnType<Context["renderAsync"]>>;
+
+const unchanged = (picture: Context) => picture;
 
 function apply({ cut, size }: PicturePlan, picture: Context) {
   if (cut) picture.crop(cut);
@@ -37,6 +45,11 @@ function apply({ cut, size }: PicturePlan, picture: Context) {
 async function save(picture: Rendered) {
   const { uri, width, height } = await picture.saveAsync({ compress: JPEG_QUALITY, format: SaveFormat.JPEG });
   return { uri: await wholeJpeg(uri), width, height };
+}
+
+async function savePng(picture: Rendered) {
+  const { uri, width, height } = await picture.saveAsync({ compress: 0.9, format: SaveFormat.PNG });
+  return { uri: await wholePng(uri), width, height };
 }
 
 /** Decoded pictures take tens of megabytes until they are released. */

@@ -40,6 +40,21 @@ export const pictureScaler: PictureScaler = {
       cut: middleCut(fullWidth, fullHeight, width / height),
       size: { width, height },
     })),
+
+  async toSquarePng(place, edge) {
+    const picture = await createImageBitmap(await blobAt(place));
+    try {
+      const { originX, originY, width, height } = middleCut(picture.width, picture.height, 1);
+      const canvas = new OffscreenCanvas(edge, edge);
+      const context = canvas.getContext("2d");
+      if (!context) throw new Error("The browser draws no pictures");
+      context.imageSmoothingQuality = "high";
+      context.drawImage(picture, originX, originY, width, height, 0, 0, edge, edge);
+      return { uri: hold(await canvas.convertToBlob({ type: "image/png" })), width: edge, height: edge };
+    } finally {
+      picture.close();
+    }
+  },
 };
 
 function sizeFor(part: { width: number; height: number }, size: { width?: number; height?: number } | null) {

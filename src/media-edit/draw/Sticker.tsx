@@ -16,8 +16,6 @@ interface StickerProps {
 /** As fractions of the photo's width. */
 const EMOJI_SIZE = 0.14;
 const TEXT_SIZE = 0.075;
-/** Room for the longest text, which would be broken at the photo's edge. */
-const LINE = 4;
 /** Of the photo, for each press of an arrow key. */
 const STEP = 0.02;
 
@@ -31,9 +29,9 @@ export function Sticker({ sticker: { id, kind, value, color, x, y }, on, onMove 
       style={[
         styles.line,
         {
-          left: (x - LINE / 2) * on.width,
-          top: y * on.height - lineHeight / 2,
-          width: LINE * on.width,
+          left: (x - 0.5) * on.width,
+          top: y * on.height,
+          width: on.width,
         },
       ]}
     >
@@ -72,7 +70,13 @@ export function Sticker({ sticker: { id, kind, value, color, x, y }, on, onMove 
 }
 
 const styles = StyleSheet.create({
-  line: { alignItems: "center", pointerEvents: "box-none", position: "absolute" },
+  // As wide as the photo, where long texts break, and with its middle on its place.
+  line: {
+    alignItems: "center",
+    pointerEvents: "box-none",
+    position: "absolute",
+    transform: [{ translateY: "-50%" }],
+  },
   sticker: { paddingHorizontal: 4 },
   value: { includeFontPadding: false, textAlign: "center" },
   text: { fontFamily: Fonts.bold, textShadowColor: "rgba(0,0,0,0.55)" },

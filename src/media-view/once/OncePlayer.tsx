@@ -10,7 +10,7 @@ import { WHITE } from "../ViewerHeader";
 
 interface OncePlayerProps {
   uri: string;
-  /** Until then it only loads. */
+  /** Until then it only loads, and it waits while something lies over it. */
   isShowing: boolean;
   onReady: () => void;
   onError: () => void;

@@ -73,6 +73,16 @@ test.each<[string, () => unknown, OncePhase]>([
     { name: "closed", why: "You already opened this view-once photo." },
   ],
   [
+    "the other device opens it during the download, and word of it is late",
+    () => {
+      const { read } = fileStore;
+      vi.spyOn(fileStore, "read").mockImplementationOnce((downloaded) =>
+        openOnTablet().then(() => read(downloaded)),
+      );
+    },
+    { name: "closed", why: "This view-once photo was already opened." },
+  ],
+  [
     "the service can't be asked",
     () => service.controls!.rule({ match: "GET /media/{id}/meta", outcome: { fail: "internal" } }),
     { name: "failed" },
@@ -101,14 +111,17 @@ test.each<[string, () => unknown, OncePhase]>([
   expect([copies(), state()?.file !== null]).toEqual([[], outcome.name === "failed"]);
 });
 
-test("what the other device opened while the picture was drawn is not shown here", async () => {
-  const viewing = look()!;
-  await viewing.open();
-  hearOfTablet();
-  viewing.reveal();
-  expect([phase?.name, copies()]).toEqual(["closed", []]);
-  viewing.close();
-});
+test.each(["reveal", "fail"] as const)(
+  "opened elsewhere while it is drawn, it closes (%s)",
+  async (outcome) => {
+    const viewing = look()!;
+    await viewing.open();
+    hearOfTablet();
+    viewing[outcome]();
+    expect([phase?.name, copies()]).toEqual(["closed", []]);
+    viewing.close();
+  },
+);
 
 test("closed before it was seen, it opens again, also for who comes back during the download", async () => {
   service.controls!.rule({ match: "GET /media/{id}", delayMs: 100 });

@@ -55,14 +55,7 @@ export class OnceViewing {
     const file = this.fileToOpen();
     if (!file) return;
     this.onPhase({ name: "opening" });
-    try {
-      // The service knows first when another device of the same person has opened it.
-      await apiFetch(`/media/${file.blobId}/meta`);
-    } catch (error) {
-      if (!this.isOver) this.refuse(error);
-      return;
-    }
-    if (this.isOver) return;
+    if (!(await this.isStillClosed(file))) return;
 
     const uri = await openSealed(file).catch(() => null);
     if (this.isOver) {
@@ -71,7 +64,8 @@ export class OnceViewing {
       return;
     }
     if (uri) this.opened = { file, uri };
-    if (!this.fileToOpen()) return;
+    // A long video gives another device the time to show it, and word of that can be late.
+    if (!(await this.isStillClosed(file)) || !this.fileToOpen()) return;
     this.onPhase(uri ? { name: "loading", uri } : { name: "failed" });
   }
 
@@ -92,7 +86,8 @@ export class OnceViewing {
   fail() {
     if (this.isOver || this.isShowing) return;
     this.forgetCopy();
-    this.onPhase({ name: "failed" });
+    // Another device may have opened it, which took the file from under the view.
+    if (this.fileToOpen()) this.onPhase({ name: "failed" });
   }
 
   close() {
@@ -120,6 +115,17 @@ export class OnceViewing {
     return null;
   }
 
+  /** The service knows first when another device of the same person has opened it. */
+  private async isStillClosed({ blobId }: SealedBlob): Promise<boolean> {
+    try {
+      await apiFetch(`/media/${blobId}/meta`);
+    } catch (error) {
+      if (!this.isOver) this.refuse(error);
+      return false;
+    }
+    return !this.isOver;
+  }
+
   private refuse(error: unknown) {
     // Only by the service's own word: a network's login page may answer with the same status.
     if (!(error instanceof ApiError && ["forbidden", "not_found"].includes(error.code))) {
@@ -127,6 +133,7 @@ export class OnceViewing {
     }
     const { db, messageId, meId } = this.message;
     const isVideo = viewOnceView(db, messageId, meId)?.media === "video";
+    this.forgetCopy();
     forgetMedia(clearViewOnce(db, messageId));
     this.onPhase({
       name: "closed",

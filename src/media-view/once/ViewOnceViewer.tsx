@@ -8,8 +8,10 @@ import { BehindChatLock } from "../../locks/LockedGate";
 import { viewOnceView } from "../../media-pipeline/viewOnceView";
 import { appState } from "../../platform/appState";
 import { ContextMenuArea } from "../../platform/ContextMenuArea";
+import { useAreScreensHidden } from "../../ui/layers";
 import { OnceMark } from "../../ui/OnceMark";
 import { useLeavePage } from "../../ui/useLeavePage";
+import { useOnScreen } from "../../ui/useOnScreen";
 import { Notice, Waiting } from "../Notice";
 import { BLACK, ViewerHeader, WHITE } from "../ViewerHeader";
 import { ZoomableImage } from "../ZoomableImage";
@@ -43,6 +45,9 @@ function Viewing({ messageId, meId, isVideo }: ViewingProps) {
   const leave = useLeavePage();
   const [phase, setPhase] = useState<OncePhase>({ name: "opening" });
   const viewing = useRef<OnceViewing>(null);
+  const isOnScreen = useOnScreen();
+  const isHidden = useAreScreensHidden();
+  const isInSight = isOnScreen && !isHidden;
   useEffect(() => {
     const begun = OnceViewing.begin({ db, messageId, meId }, setPhase);
     if (!begun) return leave();
@@ -79,11 +84,12 @@ function Viewing({ messageId, meId, isVideo }: ViewingProps) {
   const fail = () => viewing.current?.fail();
   return (
     <View style={styles.fill}>
-      {phase.name !== "opening" && (
+      {/* Not loaded before the person is back from elsewhere: it would count as seen, and a video would play. */}
+      {phase.name !== "opening" && (isShowing || isInSight) && (
         // A browser's menu would offer to save it.
         <ContextMenuArea onOpen={() => {}} style={styles.fill}>
           {isVideo ? (
-            <OncePlayer uri={phase.uri} isShowing={isShowing} onReady={reveal} onError={fail} />
+            <OncePlayer uri={phase.uri} isShowing={isShowing && isInSight} onReady={reveal} onError={fail} />
           ) : (
             <OncePhoto uri={phase.uri} onReady={reveal} onError={fail} />
           )}

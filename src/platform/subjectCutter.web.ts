@@ -1,0 +1,3 @@
+import type { SubjectCutter } from "./fileContracts";
+
+export const subjectCutter: SubjectCutter | null = null;
