@@ -2,6 +2,7 @@ import { and, eq, isNotNull, isNull, or, sql } from "drizzle-orm";
 import type { AppDatabase } from "../db/handle";
 import { messages } from "../db/schema/chats";
 import { senderKeys } from "../db/schema/encryption";
+import { kv } from "../db/schema/queues";
 import type { BackupEntry, KeyBackupPage } from "../model/keys";
 import { openKeyEntry, openMarkEntry, sealKeyEntry, sealMarkEntry } from "./backupEntries";
 import type { E2eeJob, E2eePhone } from "./binding";
@@ -12,6 +13,9 @@ import type { E2eeSession } from "./session";
 const BACKUP_BATCH = 200;
 /** Gathers a burst of changes into one upload. */
 const BACKUP_DELAY_MS = 2000;
+
+/** Stands in the database once the backup in use has been told of the person's own stickers. */
+export const STICKERS_LISTED = "stickers.listed";
 
 /**
  * Keeps the sender keys, and the user's marks on messages, in a backup at the service that only the recovery key
@@ -177,6 +181,7 @@ export function markAllForBackup(db: AppDatabase) {
       .set({ marksBackedUp: false })
       .where(or(isNotNull(messages.starredAt), isDeletedForMe))
       .run();
+    tx.delete(kv).where(eq(kv.key, STICKERS_LISTED)).run();
   });
 }
 

@@ -7,6 +7,7 @@ import { compressVideo } from "../media-pipeline/compressVideo";
 import { forgetMedia, trimMediaCache } from "../media-pipeline/mediaCache";
 import { prepareDownloadedImage } from "../media-pipeline/prepareImage";
 import { keepOpened, sealFile } from "../media-pipeline/sealedMedia";
+import { TooLargeError, tooLargeText } from "../media-pipeline/sizeLimit";
 import {
   fileExists,
   releaseStaged,
@@ -18,6 +19,7 @@ import { uploadFile } from "../media-pipeline/transfer";
 import { sweepViewOnce } from "../media-pipeline/viewOnceOpens";
 import { reportViewOnceOpens } from "../media-pipeline/viewOnceReports";
 import type { PublicUser } from "../model/account";
+import { stickerBackup } from "../stickers/stickerBackup";
 import type { ConnectionParts } from "../sync/connectionParts";
 import type { RefusedOperation } from "../sync/dependencies";
 import { toast } from "../ui/toast";
@@ -34,8 +36,6 @@ const notYet = {
   // Reminders and notifications
   onMessageGone() {},
   onConversationGone() {},
-  // Own stickers in the key backup
-  stickers: undefined,
   // Keys of calls, of moments (`attachSealedMoments`) and of live locations; lists for broadcasts
   attach: [],
   hydrate: [],
@@ -50,18 +50,21 @@ const REFUSALS: Record<RefusedOperation, string> = {
 /** What the subjects of the app add to the connection. */
 export const connectionParts: ConnectionParts = {
   ...notYet,
+  stickers: stickerBackup,
   onSuspectAuth: () => void useAuthStore.getState().refreshMe(),
   onStaleKeys,
   onMeUpdated,
 
-  uploadFile: (spec, onProgress) => uploadFile({ ...spec, uri: resolveStaged(spec.uri) }, onProgress),
+  uploadFile: (spec, onProgress) =>
+    tellIfTooLarge(uploadFile({ ...spec, uri: resolveStaged(spec.uri) }, onProgress)),
+  sealFile: (...file) => tellIfTooLarge(sealFile(...file)),
   makeThumb: (uri) => prepareDownloadedImage(resolveStaged(uri), THUMB_EDGE).catch(() => null),
   releaseFile: releaseStaged,
   sweepStagedFiles: (db) => void sweepOutbox(stagedInUse(db)),
   compressFile: compressVideo,
   sweepViewOnce: (serverNow) => withMe((meId) => sweepViewOnce(db, meId, serverNow)) ?? [],
   onSynced: () => void withMe((meId) => reportViewOnceOpens(db, meId)),
-  ...{ fileExists, sealFile, keepOpened, forgetMedia, trimMediaCache },
+  ...{ fileExists, keepOpened, forgetMedia, trimMediaCache },
 
   onMomentReacted(userId, emoji) {
     const name = getUser(db, userId)?.displayName.split(" ")[0] || t("Someone");
@@ -70,6 +73,16 @@ export const connectionParts: ConnectionParts = {
   onRefused: (operation) => toast(t(REFUSALS[operation]), "error"),
   onLocationHidden() {}, // maps follow the database
 };
+
+/** Only videos get this far: how small they become is known once they are made smaller. */
+async function tellIfTooLarge<Result>(sending: Promise<Result>): Promise<Result> {
+  try {
+    return await sending;
+  } catch (error) {
+    if (error instanceof TooLargeError) toast(tooLargeText([t("Video")]), "error");
+    throw error;
+  }
+}
 
 function withMe<Result>(work: (meId: string) => Result): Result | undefined {
   const { me } = useAuthStore.getState();

@@ -1,5 +1,6 @@
 import { sql } from "drizzle-orm";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import * as connection from "../db/connection";
 import type { AppDatabase } from "../db/handle";
 import { openDatabase } from "../db/openDatabase";
 import { kv } from "../db/schema/queues";
@@ -40,6 +41,14 @@ async function stepsWithLeftovers() {
   };
   return Object.entries(leftovers).flatMap(([step, left]) => (left ? [step] : []));
 }
+
+test("a database that takes no changes any more, as on a full disk, gives way to an empty one", () => {
+  const { db } = connection;
+  db.insert(kv).values({ key: "draft", value: "words" }).run();
+  db.run(sql`PRAGMA query_only = ON`);
+  wipeAccount(db);
+  expect(db.select().from(kv).all()).toEqual([]);
+});
 
 test("the wipe leaves no table out, and keeps the language", () => {
   const tables = accountTables(db);

@@ -1,4 +1,5 @@
 import { forgetKeys } from "../auth/keys/keySetup";
+import { resetDatabase } from "../db/connection";
 import type { AppDatabase } from "../db/handle";
 import { forgetCrashReports } from "../foundation/crashReports";
 import { usePrefsStore } from "../foundation/prefs";
@@ -17,7 +18,15 @@ export const SIGN_OUT_STEPS = {
   resetDrafts: () => useDraftStore.getState().reset(),
   resetPrefs: () => usePrefsStore.getState().reset(),
   resetPresence: () => usePresenceStore.getState().reset(),
-  clearLocalData,
+  clearLocalData: (db: AppDatabase) => {
+    try {
+      clearLocalData(db);
+    } catch {
+      // To delete all rows takes as much free space as they fill. A new file takes none, and costs only the language.
+      const failure = resetDatabase();
+      if (failure) throw failure;
+    }
+  },
   forgetKeys: () => {
     forgetKeys().catch(() => {}); // the next start without an account tries again
   },
