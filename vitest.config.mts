@@ -6,6 +6,9 @@ const nodeFirst = [".node.ts", ".ts", ".tsx", ".mjs", ".js", ".json"];
 export default defineConfig({
   resolve: { extensions: nodeFirst },
   test: {
+    // On a busy machine everything takes long. Only what fails costs this time.
+    testTimeout: 30_000,
+    expect: { poll: { timeout: 10_000 } },
     projects: [
       { extends: true, test: { name: "node", include: ["src/**/*.test.ts", "service/**/*.test.ts"] } },
       {

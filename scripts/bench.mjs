@@ -4,7 +4,10 @@ import { join } from "node:path";
 import { ensureInstalled, projectNode, root, run } from "./toolchain.mjs";
 
 /** What the benches share. */
-const HELPERS = ["report.ts", "largeAccount.ts", "pageProbes.ts", "databasePage.ts", "stage.ts"];
+const HELPERS = [
+  ...["report.ts", "largeAccount.ts", "pageProbes.ts", "databasePage.ts", "stage.ts"],
+  ...["filePage.ts", "photoChat.ts"],
+];
 
 await ensureInstalled();
 const wanted = process.argv.slice(2);

@@ -1,5 +1,5 @@
 // npm test: from a fresh clone to one verdict.
-import { cpSync, mkdtempSync, readFileSync, rmSync, symlinkSync } from "node:fs";
+import { cpSync, existsSync, mkdtempSync, readFileSync, rmSync, symlinkSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { ensureInstalled, projectNode, root, run } from "./toolchain.mjs";
@@ -45,11 +45,15 @@ async function vitest(project, env = {}) {
   const report = join(scratch, `${project}.json`);
   const args = ["run", "--project", project, "--reporter=dot", "--reporter=json", `--outputFile=${report}`];
   try {
-    await run(projectNode(), ["node_modules/vitest/vitest.mjs", ...args], { quiet: true, env });
+    // All failures have room: the first one often brings about the others.
+    await run(projectNode(), ["node_modules/vitest/vitest.mjs", ...args], { quiet: true, lines: 400, env });
   } finally {
-    const { numPassedTests, numFailedTests } = JSON.parse(readFileSync(report, "utf8"));
-    count.passed += numPassedTests;
-    count.failed += numFailedTests;
+    // Tests that the system has ended leave none.
+    if (existsSync(report)) {
+      const { numPassedTests, numFailedTests } = JSON.parse(readFileSync(report, "utf8"));
+      count.passed += numPassedTests;
+      count.failed += numFailedTests;
+    }
   }
 }
 

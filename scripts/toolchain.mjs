@@ -43,8 +43,8 @@ export function projectNode() {
   );
 }
 
-/** Resolves when the command ends well; its output is kept back in quiet mode and told only on failure. */
-export function run(command, args, { quiet = false, cwd = root, env = {}, onSpawn } = {}) {
+/** Resolves when the command ends well; in quiet mode only a failure tells its output, or the last lines of it. */
+export function run(command, args, { quiet = false, lines = 30, cwd = root, env = {}, onSpawn } = {}) {
   return new Promise((resolve, reject) => {
     const child = spawn(command, args, {
       cwd,
@@ -65,7 +65,7 @@ export function run(command, args, { quiet = false, cwd = root, env = {}, onSpaw
       else
         reject(
           new Error(
-            `${output.trim().split("\n").slice(-30).join("\n")}\n${command} ended with ${signal ?? code}`,
+            `${output.trim().split("\n").slice(-lines).join("\n")}\n${command} ended with ${signal ?? code}`,
           ),
         );
     });

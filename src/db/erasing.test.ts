@@ -4,11 +4,14 @@ import { join } from "node:path";
 import { sql } from "drizzle-orm";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { setAppPhase } from "../platform/appState.node";
+import { openConnection } from "../platform/database";
 import { keepEmptyingLog, shrinkFiles } from "./erasing";
+import { handleOver } from "./handle";
+import { MIGRATIONS, migrateNow } from "./migrations";
 import { openDatabase } from "./openDatabase";
 import { messages } from "./schema/chats";
 import { kv } from "./schema/queues";
-import { ftsUpdate } from "./search";
+import { ftsSearch, ftsUpdate } from "./search";
 import { addMessage } from "./testing/rows";
 
 const SECRET = "zanzibar";
@@ -57,6 +60,24 @@ test("a wipe also takes along what older versions of the app only marked as dele
   expect(isReadable()).toBe(false);
 });
 
-function isReadable() {
-  return readdirSync(folder).some((name) => readFileSync(join(folder, name)).includes(SECRET));
+test("the first start after an update takes along what the older version left", () => {
+  close();
+  const name = join(folder, "old.db");
+  const connection = openConnection(name);
+  const old = handleOver(() => connection);
+  migrateNow(old, MIGRATIONS);
+  for (const id of ["kept", "gone"]) addMessage(old, id, 1, { content: { text: SECRET + id } });
+  ftsUpdate(old, new Map(["kept", "gone"].map((id) => [id, SECRET + id])));
+  old.run(sql`delete from messages_fts where message_id = 'gone'`);
+  old.delete(messages).where(sql`id = 'gone'`).run();
+  connection.close();
+  expect(isReadable(`${SECRET}gone`)).toBe(true);
+
+  ({ db, close } = openDatabase(name));
+  expect(isReadable(`${SECRET}gone`)).toBe(false);
+  expect(ftsSearch(db, SECRET)).toHaveLength(1);
+});
+
+function isReadable(text = SECRET) {
+  return readdirSync(folder).some((name) => readFileSync(join(folder, name)).includes(text));
 }

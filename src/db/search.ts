@@ -2,6 +2,7 @@ import { sql } from "drizzle-orm";
 import { mentionTexts } from "../model/contentRules";
 import { stripFormatting } from "../model/formatting";
 import { isJsonObject } from "../model/json";
+import { shrinkFiles } from "./erasing";
 import type { AppDatabase } from "./handle";
 
 export interface SearchHit {
@@ -86,12 +87,16 @@ export function ftsClear(db: AppDatabase) {
 
 /**
  * Left alone, the index keeps the words of removed messages until it happens to be merged. The file remembers the
- * choice, so only the first start makes it.
+ * choice, so only the first start makes it. It also takes along what older versions of the app have left.
  */
 export function eraseRemovedWords(db: AppDatabase) {
   const isChosen = sql`select 1 from messages_fts_config where k = 'secure-delete' and v = 1`;
   if (db.get(isChosen)) return;
   try {
+    if (db.get(sql`select 1 from messages limit 1`)) {
+      mergeIndex(db);
+      shrinkFiles(db);
+    }
     setErasing(db, 1);
   } catch {
     // On a full disk the chats can still be read. The next start chooses again.
@@ -104,8 +109,12 @@ const MANY = 200;
 function removeMany(db: AppDatabase, remove: () => void) {
   setErasing(db, 0);
   remove();
-  db.run(sql`insert into messages_fts (messages_fts) values ('optimize')`);
+  mergeIndex(db);
   setErasing(db, 1);
+}
+
+function mergeIndex(db: AppDatabase) {
+  db.run(sql`insert into messages_fts (messages_fts) values ('optimize')`);
 }
 
 function setErasing(db: AppDatabase, value: 0 | 1) {

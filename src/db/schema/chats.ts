@@ -23,7 +23,7 @@ export const users = sqliteTable("users", {
   bio: text("bio"),
   city: text("city"),
   birthday: text("birthday"), // MM-DD
-  links: json("links").$type<string[]>().notNull().default([]),
+  links: json("links", "[]").$type<string[]>().notNull().default([]),
   coverBlobId: text("cover_blob_id"),
 });
 
@@ -55,7 +55,7 @@ export const conversations = sqliteTable("conversations", {
   e2eeSince: integer("e2ee_since"),
   /** When the chat came to this device, or came back after leaving it. */
   arrivedAt: integer("arrived_at"),
-  permissions: json("permissions").$type<GroupPermissions>(),
+  permissions: json("permissions", "null").$type<GroupPermissions>(),
   /** Counts only while the chat is muted. */
   notifyLevel: text("notify_level").$type<NotifyLevel>(),
   noteToSelf: integer("note_to_self", { mode: "boolean" }).notNull().default(false),
@@ -97,7 +97,7 @@ export const messages = sqliteTable("messages", {
   seq: integer("seq"),
   kind: text("kind").$type<MessageKind | "system">().notNull(),
   /** The opened content; the sealed one while `undecryptable`; an empty object once deleted. */
-  content: json("content").$type<OpaqueContent>().notNull(),
+  content: json("content", "{}").$type<OpaqueContent>().notNull(),
   replyToId: text("reply_to_id"),
   clientTs: integer("client_ts").notNull(),
   serverTs: integer("server_ts"),
@@ -117,7 +117,7 @@ export const messages = sqliteTable("messages", {
 export const messageEdits = sqliteTable("message_edits", {
   id: integer("id").primaryKey({ autoIncrement: true }),
   messageId: text("message_id").notNull(),
-  content: json("content").$type<OpaqueContent>().notNull(),
+  content: json("content", "{}").$type<OpaqueContent>().notNull(),
   editedAt: integer("edited_at"),
 });
 
