@@ -1,6 +1,6 @@
-import { eq } from "drizzle-orm";
+import { eq, gte } from "drizzle-orm";
 import type { AppDatabase } from "../db/handle";
-import { identityKeys } from "../db/schema/encryption";
+import { identityKeys, senderKeys } from "../db/schema/encryption";
 
 /**
  * Remembers the identity key that a user was seen with; every road that learns one ends here. True when it
@@ -16,5 +16,10 @@ export function pinIdentity(db: AppDatabase, userId: string, identityKey: string
   }
   if (pinned.key === identityKey) return false;
   db.update(identityKeys).set({ identityKey, changedAt: now, verifiedAt: null }).where(isUser).run();
+  // Where the phone's clock was put back, keys made before this seem to come after it, and would be given out.
+  db.update(senderKeys)
+    .set({ createdAt: now - 1 })
+    .where(gte(senderKeys.createdAt, now))
+    .run();
   return true;
 }

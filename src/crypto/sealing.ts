@@ -15,7 +15,7 @@ import { E2eeError } from "./e2eeError";
 import { keyWhere } from "./opening";
 import { nextOwnKey, type OwnKeys, type SenderKeyRow } from "./ownKeys";
 import { toB64, utf8 } from "./primitives";
-import { isSealed } from "./sealedChats";
+import { isSealed, wereKeysHere } from "./sealedChats";
 import { noteForRemoval, type QueuedRemoval, reactionContext, sealedIdsOf } from "./sealedReactions";
 import { type Envelope, encryptMessage, isEnvelope, type MessageContext } from "./senderKeys";
 
@@ -172,7 +172,7 @@ export class Sealing {
     const db = this.phone.binding?.db;
     // Without a database nobody knows whether the chat is sealed. And an account that has keys waits for them: what
     // it writes now may be the first message of a chat in which everybody has some.
-    if (!db || !this.phone.isKeyless() || isSealed(db, conversationId)) {
+    if (!db || !this.phone.isKeyless() || wereKeysHere(db) || isSealed(db, conversationId)) {
       throw new E2eeError("no-keys", noKeysMessage);
     }
     return null;

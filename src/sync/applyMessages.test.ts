@@ -130,6 +130,17 @@ describe("a message that is here meets the service's copy of it", () => {
     expect(shown(id)).toBe("old");
   });
 
+  test("a text of the service gives way to the sealed message, even if that one's key comes later", async () => {
+    const id = uuidv7();
+    ana.core.retireOwnKeys(ana.db, chat);
+    const sealed = fromAna({ id, content: await seal(id, text("real")) });
+    receive(fromAna({ id, content: text("forged") }));
+    receive(sealed);
+    await ben.sync();
+    receive(sealed);
+    expect(shown(id)).toBe("real");
+  });
+
   test("nobody else's message takes its place", () => {
     const id = uuidv7();
     const forged = fromAna({ id, content: text("forged"), seq: 2 });

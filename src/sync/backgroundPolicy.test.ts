@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test } from "vitest";
+import type { ServerFrame } from "../model/serverFrames";
 import { setAppPhase } from "../platform/appState.node";
 import { BackgroundPolicy } from "./backgroundPolicy";
 import { TestClock } from "./testing/TestClock";
@@ -10,6 +11,7 @@ let delivered: (() => void) | null;
 let openings: number;
 let stopFollowing: () => void;
 let callsChanged: () => void;
+let frameCame: () => void;
 const call = { isJoined: false, rings: false };
 
 beforeEach(() => {
@@ -28,6 +30,10 @@ beforeEach(() => {
     },
     connect: open,
     reconnectNow: open,
+    onFrame(listener: (frame: ServerFrame) => void) {
+      frameCame = () => listener({ type: "sync.done" });
+      return () => {};
+    },
     close() {
       isOpen = false;
     },
@@ -80,6 +86,16 @@ test("what was just sent still leaves, for ten seconds at most", async () => {
   setAppPhase("active");
   setAppPhase("background");
   await clock.advance(10_000);
+  expect(isOpen).toBe(false);
+});
+
+test("where no timer runs in the background, the next frame after that time ends it", () => {
+  delivered = () => {};
+  setAppPhase("background");
+  frameCame();
+  expect(isOpen).toBe(true);
+  clock.putBack(-10_000);
+  frameCame();
   expect(isOpen).toBe(false);
 });
 

@@ -18,7 +18,7 @@ export function appActive(): boolean {
 
 interface Followed {
   engine: Pick<SyncEngine, "meId" | "setPresence" | "sweepExpired" | "onceDelivered">;
-  transport: Pick<SocketTransport, "state" | "connect" | "close" | "reconnectNow">;
+  transport: Pick<SocketTransport, "state" | "connect" | "close" | "reconnectNow" | "onFrame">;
   calls: CallsInConnection;
   clock: Clock;
 }
@@ -34,7 +34,7 @@ export class BackgroundPolicy {
 
   /** Answers how to stop that. */
   follow(): () => void {
-    const { engine, transport, calls } = this.followed;
+    const { engine, transport, calls, clock } = this.followed;
     const stops = [
       appState.onChange((phase) => {
         if (phase === "active") this.comeBack();
@@ -44,6 +44,10 @@ export class BackgroundPolicy {
         if (!this.isHeldForRing || calls.isJoined() || calls.ringsFor(engine.meId)) return;
         this.isHeldForRing = false;
         if (!appActive()) this.leave();
+      }),
+      transport.onFrame(() => {
+        // Android lets no timer go off in the background, but what arrives still wakes the app.
+        if (this.leaving && clock.now() >= this.leaving.until) this.hangUp();
       }),
       watchLooking((isLooking) => engine.setPresence(isLooking ? "active" : "background")),
       network.onChange((isConnected) => {

@@ -14,7 +14,7 @@ import { useDraftStore } from "./drafts";
 import { SyncEngine } from "./engine";
 import { setEngineInUse } from "./engineInUse";
 import { usePresenceStore } from "./presence";
-import { resealScheduledSoon } from "./scheduled";
+import { resealScheduledFor, resealScheduledSoon } from "./scheduled";
 import { SocketTransport } from "./transport";
 import { useTypingStore } from "./typing";
 import { useUploadStore } from "./uploadProgress";
@@ -63,7 +63,8 @@ export function startEngine({ token, meId }: { token: string; meId: string }): S
   setEngineInUse(engine);
 
   const { stickers, onStaleKeys } = parts;
-  core.bindE2ee({ db, request: requestOver(transport, api), log, stickers, onStaleKeys });
+  const onNewIdentity = (userId: string) => resealScheduledFor(userId, () => {});
+  core.bindE2ee({ db, request: requestOver(transport, api), log, stickers, onStaleKeys, onNewIdentity });
   parts.sweepStagedFiles(db);
   engine.start();
   const phone = { db, meId, log, forgetMedia: parts.forgetMedia };

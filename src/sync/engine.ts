@@ -122,6 +122,12 @@ export class SyncEngine {
     this.tellIfDelivered();
   }
 
+  /** Called when whatever kept things here may have passed. */
+  retryNow() {
+    this.outbox.retryNow();
+    this.uploads.retryNow();
+  }
+
   setPresence(state: "active" | "background") {
     this.context.transport.send({ type: "presence", state });
   }
@@ -290,8 +296,7 @@ export class SyncEngine {
   private synced() {
     this.setState("synced");
     this.catchUp.finish();
-    void this.outbox.drain();
-    this.uploads.retryNow();
+    this.retryNow();
     this.context.onSynced();
   }
 

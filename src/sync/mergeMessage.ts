@@ -54,7 +54,8 @@ export function mergeMessage(
     return { ...arrived, content: withLocalFiles(opened.content, stored.content), hiddenLocally };
   }
   // With the time of its last edit: the copy that brings the newer text is still to come.
-  return { ...stored, encrypted: stored.encrypted || opened.encrypted };
+  // An envelope still closed says nothing of the text that stands there, and is to be opened when it comes again.
+  return { ...stored, encrypted: stored.encrypted || (opened.encrypted && !opened.undecryptable) };
 }
 
 /** The envelope was opened before: its signature takes a phone too long to check it at every connect. */

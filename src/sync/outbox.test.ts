@@ -206,6 +206,26 @@ describe("failures that pass", () => {
     expect(delivered).toEqual(["op", "other"]);
   });
 
+  test("have no reason to wait once there are keys or a connection; a link still waits for its picture", async () => {
+    let hasKeys = false;
+    const seal = async (frame: ClientFrame) => {
+      if (!hasKeys) throw new Error("Set up encryption to send here");
+      return frame;
+    };
+    queue("text", "chat");
+    enqueueOp(db, {
+      ...{ id: "link", conversationId: "friends", op: "message.pin", payload: {} },
+      ...{ now: clock.now(), notBefore: clock.now() + 25_000 },
+    });
+    const box = newOutbox({ seal });
+    await box.drain();
+    await clock.advance(16_000);
+    hasKeys = true;
+    box.retryNow();
+    await settled();
+    expect(delivered).toEqual(["text"]);
+  });
+
   test("a message that failed three times goes over REST, socket or not", async () => {
     answers.text = fails(timeout);
     write("text");

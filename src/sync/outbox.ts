@@ -1,4 +1,4 @@
-import { and, eq, gt, isNull, min, ne, sql } from "drizzle-orm";
+import { and, eq, gt, isNotNull, isNull, min, ne, sql } from "drizzle-orm";
 import { undoReaction } from "../crypto/sealedReactions";
 import type { AppDatabase, Transaction } from "../db/handle";
 import { conversations, messages, pins } from "../db/schema/chats";
@@ -57,6 +57,16 @@ export class Outbox {
   async drain(): Promise<void> {
     await Promise.all(this.roads.map((road) => road.drain()));
     this.dependencies.onRest();
+  }
+
+  /** What failed for want of a connection or of keys has no reason to wait once they are there. */
+  retryNow() {
+    this.dependencies.db
+      .update(outbox)
+      .set({ nextAttemptAt: 0 })
+      .where(and(gt(outbox.attempts, 0), gt(outbox.nextAttemptAt, 0)))
+      .run();
+    void this.drain();
   }
 
   hasWaiting(): boolean {
@@ -124,6 +134,8 @@ class Road {
       const sealed = await seal(toFrame(row));
       if (this.isStopped) return false;
       if (!this.isQueued(row)) return true; // taken back meanwhile
+      if (sealsForeignWords(db, sealed))
+        throw new TransportError("forbidden", "Not known to be the person's own");
       // Before the service has it: no copy in the clear may take its place, however early that one comes.
       noteSealed(db, sealed);
       const answer =
@@ -265,6 +277,17 @@ function targetFirst(db: AppDatabase, row: OutboxRow): OutboxRow | null {
 /** A time further off than any wait was written before the phone's clock was put back. */
 function isDue({ nextAttemptAt }: OutboxRow, now: number) {
   return nextAttemptAt <= now || nextAttemptAt > now + MAX_BACKOFF_MS + BACKOFF_SPREAD_MS;
+}
+
+/**
+ * When the service has gone back, the own messages that it lost go to it again. One that had come from there in the
+ * clear can be by anybody: it is not sealed in the person's name, unless the person tries again.
+ */
+function sealsForeignWords(db: AppDatabase, frame: ClientFrame): boolean {
+  if (frame.type !== "message.send" || !isEncryptedContent(frame.content)) return false;
+  const { id, encrypted, serverTs } = messages;
+  const cameInTheClear = and(eq(id, frame.id), eq(encrypted, false), isNotNull(serverTs));
+  return db.select({ id }).from(messages).where(cameInTheClear).get() !== undefined;
 }
 
 function noteSealed(db: AppDatabase, frame: ClientFrame) {

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from "vitest";
 import type { AppDatabase } from "../db/handle";
 import { openDatabase } from "../db/openDatabase";
+import { conversationMembers } from "../db/schema/chats";
 import { scheduledMessages } from "../db/schema/queues";
 import { ApiError } from "../foundation/api";
 import type { OpaqueContent } from "../model/content";
@@ -158,6 +159,16 @@ test("new members can read what was written here, and nothing else gets this per
   const texts = ["gone", "later"].map((id) => ({ id, content: { sealed: { type: "text", text: id } } }));
   expect(asked).toMatchObject(texts);
   expect(errors).toEqual([]);
+
+  // Nor could somebody who set the account up anew.
+  asked = [];
+  db.insert(conversationMembers).values({ conversationId: CHAT, userId: "ben", joinedAt: 0 }).run();
+  scheduled.resealScheduledFor("somebody else", (error) => errors.push(error));
+  await clock.advance(2000);
+  expect(asked).toEqual([]);
+  scheduled.resealScheduledFor("ben", (error) => errors.push(error));
+  await clock.advance(2000);
+  expect(asked).toMatchObject(texts);
 
   beforeAnswer = () => {
     throw new ApiError(500, "internal", "Down");

@@ -2,7 +2,7 @@ import { and, eq, isNull, like, not } from "drizzle-orm";
 import * as core from "../crypto/core";
 import { oneOf } from "../db/batches";
 import { type AppDatabase, db } from "../db/connection";
-import { messages } from "../db/schema/chats";
+import { conversationMembers, messages } from "../db/schema/chats";
 import { kv, scheduledMessages } from "../db/schema/queues";
 import { ApiError, getApiToken } from "../foundation/api";
 import { api } from "../foundation/endpoints";
@@ -144,6 +144,18 @@ export function createScheduled({ db, api, e2ee, clock, signedInAs }: ScheduledS
     reseals.set(conversationId, clock.setTimeout(reseal, RESEAL_DELAY_MS));
   }
 
+  /** In all chats with this person, whose new keys open nothing that was sealed before. */
+  function resealScheduledFor(userId: string, onError: (error: unknown) => void) {
+    const { conversationId } = scheduledMessages;
+    const chats = db
+      .selectDistinct({ id: conversationId })
+      .from(scheduledMessages)
+      .innerJoin(conversationMembers, eq(conversationMembers.conversationId, conversationId))
+      .where(eq(conversationMembers.userId, userId))
+      .all();
+    for (const { id } of chats) resealScheduledSoon(id, onError);
+  }
+
   /** Always the plain text, also of a chat that is sealed. What was written here stays as it was written. */
   function applyScheduled(db: AppDatabase, view: ScheduledMessageView) {
     const { id, ...row } = {
@@ -204,6 +216,7 @@ export function createScheduled({ db, api, e2ee, clock, signedInAs }: ScheduledS
     refreshScheduled,
     resealScheduled,
     resealScheduledSoon,
+    resealScheduledFor,
     applyScheduled,
     replaceScheduled,
   };
@@ -251,6 +264,7 @@ export const {
   refreshScheduled,
   resealScheduled,
   resealScheduledSoon,
+  resealScheduledFor,
   applyScheduled,
   replaceScheduled,
 } = createScheduled({ db, api, e2ee: core, clock: systemClock, signedInAs: getApiToken });

@@ -32,11 +32,15 @@ export function sendAgain(tx: Transaction, conversationId: string, afterSeq: num
   account.hasQueued ||= lost.length > 0;
 }
 
-/** Whoever has the message knows it by its first text. What was edited must say so, or they would keep that one. */
+/**
+ * Whoever has the message knows it by its first text. What was edited must say so, or they would keep that one. A
+ * sealed message may have had a first text from the service, which must not be sealed in the person's name.
+ */
 function sendWithEdits(tx: Transaction, message: typeof messages.$inferSelect, now: number) {
-  const { id: messageId, conversationId, content } = message;
+  const { id: messageId, conversationId, content, encrypted } = message;
   const [first] = listEdits(tx, messageId);
-  enqueueSend(tx, { ...message, content: first?.content ?? content }, { isLate: true });
+  const firstText = first && !encrypted ? first.content : content;
+  enqueueSend(tx, { ...message, content: firstText }, { isLate: true });
   if (!first) return;
   enqueueOp(tx, {
     id: uuidv7(now),

@@ -81,7 +81,7 @@ export class Sending {
     if (message?.status !== "failed" || message.deletedAt !== null || message.hiddenLocally) return;
     const waitsForFiles = hasUploads(db, messageId);
     db.transaction((tx) => {
-      tx.update(messages).set({ status: "pending" }).where(eq(messages.id, messageId)).run();
+      tx.update(messages).set({ status: "pending", serverTs: null }).where(eq(messages.id, messageId)).run();
       if (waitsForFiles) {
         tx.update(pendingUploads)
           .set({ attempts: 0, nextAttemptAt: 0, lastError: null })

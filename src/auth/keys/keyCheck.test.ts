@@ -1,5 +1,5 @@
 import { beforeEach, describe, expect, test, vi } from "vitest";
-import { bindE2ee } from "../../crypto/core";
+import { bindE2ee, sealsMedia } from "../../crypto/core";
 import { useE2eeStore } from "../../crypto/e2eeStore";
 import { certifyDevice } from "../../crypto/keyShares";
 import { agreementKeyPair, randomBytes, signingKeyPair, toB64 } from "../../crypto/primitives";
@@ -19,6 +19,8 @@ import { api } from "../../foundation/endpoints";
 import { uuidv7 } from "../../model/ids";
 import type { MyKeysResponse } from "../../model/keys";
 import { useConnectionStore } from "../../sync/connectionStore";
+import type { SyncEngine } from "../../sync/engine";
+import { setEngineInUse } from "../../sync/engineInUse";
 import { PublishedKeys, playKeyService, signIn, signOut } from "../testing/keyService";
 import { checkKeys, onStaleKeys } from "./keyCheck";
 import { noteKeysInDatabase, RESTORE_PENDING, SETUP_PENDING, setMarker } from "./keyMarkers";
@@ -177,6 +179,20 @@ test("finds out at once that the account was set up anew elsewhere", async () =>
   onStaleKeys();
   await settle();
   expect([useE2eeStore.getState().status, wereKeysOvertaken()]).toEqual(["restore", true]);
+});
+
+test("what waited for the keys leaves with them, and never in the clear because the service forgot them", async () => {
+  const retryNow = vi.fn();
+  setEngineInUse({ retryNow } as Partial<SyncEngine> as SyncEngine);
+  await arrange({ local: "own", service: "own", setup: "finished", database: "complete" });
+  await checkKeys();
+  expect(retryNow).toHaveBeenCalled();
+  setEngineInUse(null);
+
+  published.set(phone, new PublishedKeys());
+  await checkKeys();
+  expect(useE2eeStore.getState().status).toBe("setup");
+  await expect(sealsMedia(uuidv7())).rejects.toThrow("Set up encryption to send here");
 });
 
 test("asks for no new keys because of an answer without any sense", async () => {

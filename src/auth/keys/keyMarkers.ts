@@ -1,4 +1,5 @@
 import { eq, inArray } from "drizzle-orm";
+import { KEYS_IN_DATABASE } from "../../crypto/sealedChats";
 import { db } from "../../db/connection";
 import { kv } from "../../db/schema/queues";
 
@@ -11,7 +12,6 @@ import { kv } from "../../db/schema/queues";
  */
 export const SETUP_PENDING = "e2ee.setupPending";
 export const RESTORE_PENDING = "e2ee.restorePending";
-const KEYS_IN_DATABASE = "e2ee.db";
 export const NO_IDENTITY = "none";
 
 interface KeyOwner {

@@ -14,6 +14,7 @@ import type { E2eeSession } from "../../crypto/session";
 import { db } from "../../db/connection";
 import { api } from "../../foundation/endpoints";
 import type { KeyBackupPage } from "../../model/keys";
+import { maybeEngine } from "../../sync/engineInUse";
 import { dropMarkers, noteKeysInDatabase, RESTORE_PENDING, SETUP_PENDING } from "./keyMarkers";
 import type { KeyOwner } from "./keyOwner";
 
@@ -61,6 +62,7 @@ export function goReady(owner: KeyOwner) {
 
 /** Takes up what had to wait for the keys. What fails here is tried again as shares, messages and changes come. */
 export async function catchUp(owner: KeyOwner) {
+  maybeEngine()?.retryNow();
   for (const step of [receiveEarlyShares, () => retryUndecryptable(db), uploadBackup]) {
     if (!owner.isCurrent()) return;
     try {
