@@ -97,6 +97,18 @@ test("no chat lies twice on the way back", async () => {
   await press(ben, "New chat");
 });
 
+test("in a wide window, looking into the archive in between doesn't pile up the same chat", async () => {
+  await ana.setViewportSize({ width: 1280, height: 800 });
+  await chat(ana, "Ben").click();
+  await press(ana, "Archived, 1 chat");
+  await ana.getByRole("heading", { name: "Archived" }).waitFor();
+  await chat(ana, "Ben").click();
+  await ana.getByLabel("Message", { exact: true }).waitFor();
+  await ana.goBack();
+  await expect.poll(() => new URL(ana.url()).pathname).toBe("/chats");
+  await ana.setViewportSize({ width: 412, height: 860 });
+});
+
 test("the list works with the keyboard alone", async () => {
   await ana.getByRole("tab", { name: "Groups" }).focus();
   await ana.keyboard.press("Tab"); // the archived chats

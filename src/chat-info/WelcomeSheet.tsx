@@ -50,6 +50,7 @@ function Welcome() {
         accessibilityLabel={t("Welcome message")}
         placeholder={t("Hi! Here we plan the trip: the dates are pinned at the top.")}
         multiline
+        editable={!isBusy} // words written now would go with the sheet, unsaved
         maxLength={LIMITS.MAX_WELCOME_CHARS}
         value={text}
         onChangeText={setText}

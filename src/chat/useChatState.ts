@@ -1,3 +1,4 @@
+import { router } from "expo-router";
 import { useEffect, useMemo, useRef, useState } from "react";
 import { createStore } from "zustand";
 import { useLiveFacts } from "../chats/useLiveFacts";
@@ -58,12 +59,13 @@ export function useChatState(id: string, meId: string, messageId: string | undef
     };
   }, [id, meId, panels]);
 
-  // Later: a notification of this chat sends the open screen to its message.
-  const jumpedTo = useRef(firstLook.target ? messageId : undefined);
+  // Later: a notification of this chat sends the open screen to its message, perhaps to the same one again.
+  const isThere = useRef(messageId !== undefined && firstLook.target !== null);
   useEffect(() => {
-    if (!messageId || messageId === jumpedTo.current) return;
-    jumpedTo.current = messageId;
-    controls.jumpToMessage(messageId);
+    if (!messageId) return;
+    if (!isThere.current) controls.jumpToMessage(messageId);
+    isThere.current = false;
+    router.setParams({ messageId: undefined });
   }, [messageId, controls]);
 
   return { controls, facts, pins, timeline, entrances, list };

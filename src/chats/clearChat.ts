@@ -1,6 +1,6 @@
-import { and, eq, lte } from "drizzle-orm";
+import { and, eq, isNull } from "drizzle-orm";
 import { db } from "../db/connection";
-import { newestSeq } from "../db/messageQueries";
+import { getMessage, newestSeq } from "../db/messageQueries";
 import { messages } from "../db/schema/chats";
 import { api } from "../foundation/endpoints";
 import { useDraftStore } from "../sync/drafts";
@@ -13,14 +13,16 @@ import { storeChat } from "../sync/storeChat";
  * only this phone knows of goes along: the draft, and messages that could not be sent.
  */
 export async function clearChat(conversationId: string, meId: string, remove = false) {
-  const askedAt = Date.now();
+  const unsent = unsentIn(conversationId);
   const draft = draftOf(conversationId);
   const upToSeq = Math.max(newestSeq(db, conversationId), clearedSeqOf(db, conversationId));
   storeChat(await api.conversations.clear(conversationId, upToSeq, remove), meId);
 
   const engine = maybeEngine();
   if (engine?.meId !== meId) return;
-  for (const messageId of failedBefore(askedAt, conversationId)) engine.hideMessageLocally(messageId);
+  for (const id of unsent) {
+    if (getMessage(db, id)?.status === "failed") engine.hideMessageLocally(id);
+  }
   if (draftOf(conversationId) === draft) useDraftStore.getState().clear(conversationId);
   // Withdraws the notifications of what is gone, and deletes its files.
   engine.sweepExpired();
@@ -30,12 +32,18 @@ function draftOf(conversationId: string) {
   return useDraftStore.getState().byConversation[conversationId];
 }
 
-function failedBefore(time: number, conversationId: string): string[] {
-  const isFailed = and(eq(messages.status, "failed"), eq(messages.hiddenLocally, false));
+/** Told by what was there, and by no time: a clock that was wrong when they were written may be right by now. */
+function unsentIn(conversationId: string): string[] {
   return db
     .select({ id: messages.id })
     .from(messages)
-    .where(and(eq(messages.conversationId, conversationId), isFailed, lte(messages.clientTs, time)))
+    .where(
+      and(
+        eq(messages.conversationId, conversationId),
+        isNull(messages.seq),
+        eq(messages.hiddenLocally, false),
+      ),
+    )
     .all()
     .map(({ id }) => id);
 }

@@ -12,6 +12,8 @@ interface Options {
 type Page = NavigationState["routes"][number];
 
 const CHAT = "chat/[id]/index";
+/** Nothing is lost with one of these. Wide windows would pile up chats between them all day. */
+const PASSED_BY = ["archived", "locked", "security/[userId]", "user/[id]"];
 
 /** What the frame around all pages knows of them. */
 let frame: { pages: () => NavigationState | undefined; isWide: boolean } | null = null;
@@ -31,15 +33,17 @@ export function goToChat(id: string, { messageId, closesPage = false }: Options 
 
   const pages = openPages(root);
   const kept = closesPage ? withoutFront(pages) : pages;
-  // Other pages may hold something unfinished: the chat comes on top of them.
   const firstOfChats = kept.findLastIndex(({ name }) => !name.startsWith("chat/")) + 1;
+  // Other pages may hold something unfinished: the chat comes on top of them.
+  const firstToLeave =
+    kept.findLastIndex(({ name }) => !name.startsWith("chat/") && !PASSED_BY.includes(name)) + 1;
   const open = kept.findLastIndex((page) => page.name === CHAT && idOf(page) === id);
   const chat = { pathname: "/chat/[id]", params: { id, ...(messageId && { messageId }) } } as const;
   const goBackTo = (place: number) => {
     if (place < pages.length - 1) router.dismiss(pages.length - 1 - place);
   };
 
-  if (open >= firstOfChats) {
+  if (open >= firstToLeave) {
     if (open === pages.length - 1 && !messageId) return;
     goBackTo(open);
     if (messageId) router.dismissTo(chat);

@@ -135,8 +135,9 @@ test("clearing takes all that was ever written in the chat, also what never left
   await expect.poll(lastSeq).toBeGreaterThanOrEqual(old);
   const content = { type: "text", text: "Not sent" };
   const failed = { conversationId: chat, senderId: ana.user.id, kind: "text", status: "failed" } as const;
+  const clientTs = Date.now() + 3_600_000; // the phone's clock was wrong, and has been put right
   db.insert(messages)
-    .values({ ...failed, id: uuidv7(), content, clientTs: Date.now() })
+    .values({ ...failed, id: uuidv7(), content, clientTs })
     .run();
   useDraftStore.getState().set(chat, { text: "Not finished", replyToId: null });
 
