@@ -3,6 +3,7 @@ import { WIPED_CONTENT } from "../src/model/keys";
 import type { Connection } from "./Connections";
 import { checked, notFound } from "./failure";
 import { type SentPush, sentPushes } from "./pushes/pushes";
+import { recallAnswer } from "./repeats";
 import type { Service } from "./Service";
 import { expectResync, expectResyncs } from "./sync/resyncs";
 import { type Later, Misfortunes, Rule, Victim } from "./testing/misfortunes";
@@ -140,6 +141,9 @@ export class TestControls {
       () => this.service.receive(connection, text),
       ({ code, message }) => {
         const { ref } = JSON.parse(text);
+        // Nobody is refused what was done already.
+        const isDone = ref && recallAnswer(this.service.store, connection.deviceId, ref);
+        if (isDone) return this.service.receive(connection, text);
         this.service.connections.toConnection(connection.id, { type: "error", ref, code, message });
       },
     );

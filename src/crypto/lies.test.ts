@@ -151,7 +151,7 @@ test("words that the service slipped in are sealed in nobody's name, not even af
     const message = { id, conversationId: chat, senderId: ana.userId, kind: "text", content: frame.content };
     return [ben.core.openContent(ben.db, message).content.text];
   });
-  expect(texts).toEqual(["Not by me", "Not by me", "Not by me"]);
+  expect(texts).toEqual(["Not by me", "Not by me"]);
   expect(ana.db.select().from(messages).where(eq(messages.id, left!.id)).get()?.status).toBe("failed");
 });
 

@@ -145,6 +145,24 @@ test("a scheduled message that was sent is no longer scheduled", () => {
   expect(db.select().from(scheduledMessages).all()).toMatchObject([{ id: waiting }]);
 });
 
+test("an own message whose arrival is heard of after the chat was cleared is cleared too", () => {
+  const [early, late] = [uuidv7(), uuidv7()];
+  const own = { conversationId: chat, senderId: me, kind: "text" as const, content: {}, clientTs: 1 };
+  for (const id of [early, late]) {
+    db.insert(messages)
+      .values({ ...own, id, status: "pending" })
+      .run();
+  }
+  db.update(conversations).set({ clearedSeq: 8 }).run();
+  applyEvent(db, newMessage(8, early, me), account);
+  applyEvent(db, newMessage(9, late, me), account);
+  const stored = db.select({ id: messages.id, isHidden: messages.hiddenLocally }).from(messages).all();
+  expect(stored).toEqual([
+    { id: early, isHidden: true },
+    { id: late, isHidden: false },
+  ]);
+});
+
 describe("members", () => {
   const member = (userId: string) =>
     db.select().from(conversationMembers).where(eq(conversationMembers.userId, userId)).get();

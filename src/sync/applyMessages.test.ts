@@ -130,17 +130,6 @@ describe("a message that is here meets the service's copy of it", () => {
     expect(shown(id)).toBe("old");
   });
 
-  test("a text of the service gives way to the sealed message, even if that one's key comes later", async () => {
-    const id = uuidv7();
-    ana.core.retireOwnKeys(ana.db, chat);
-    const sealed = fromAna({ id, content: await seal(id, text("real")) });
-    receive(fromAna({ id, content: text("forged") }));
-    receive(sealed);
-    await ben.sync();
-    receive(sealed);
-    expect(shown(id)).toBe("real");
-  });
-
   test("nobody else's message takes its place", () => {
     const id = uuidv7();
     const forged = fromAna({ id, content: text("forged"), seq: 2 });
@@ -159,6 +148,13 @@ describe("a message that is here meets the service's copy of it", () => {
     const message = fromAna({ id, content: await seal(id, text("old")) });
     for (let copies = 0; copies < 3; copies++) receive(message);
     expect(openContent).toHaveBeenCalledTimes(1);
+  });
+
+  test("a message that the service lost and got again says what it says now", async () => {
+    const id = uuidv7();
+    receive(fromAna({ id, content: await seal(id, text("old")) }));
+    receive(fromAna({ id, content: await seal(id, text("new")), createdAt: isoAt(5) }));
+    expect(shown(id)).toBe("new");
   });
 
   test("the phone's own message becomes sent and keeps its time, its star and its files", () => {

@@ -43,7 +43,7 @@ export function upsertMessages(db: AppDatabase, arrived: MessageView[], account:
   if (uncleared.length === 0) return;
 
   const now = account.now();
-  const { copies, origins } = copiesOf(db, uncleared);
+  const { copies, origins, takenAt } = copiesOf(db, uncleared);
   // A message's id is no secret: nobody may put his own words in its place.
   const shown = uncleared.filter((message) => {
     const origin = originOf(message);
@@ -64,13 +64,15 @@ export function upsertMessages(db: AppDatabase, arrived: MessageView[], account:
     const { id, conversationId, senderId, seq, kind, replyToId } = message;
     const mark = marks.get(id);
     const stored = copies.get(id);
-    const opened = stored && wasOpened(message, stored) ? stored : account.e2ee.openContent(db, message);
+    const serverTs = msOr(message.createdAt, now);
+    // One that the service lost and got again was sealed anew, and may say something else.
+    const isKnown = stored && takenAt.get(id) === serverTs && wasOpened(message, stored);
+    const opened = isKnown ? stored : account.e2ee.openContent(db, message);
     const merged = mergeMessage(message, opened, stored, ownEdits.has(id), now);
     merged.hiddenLocally ||= mark?.hidden ?? false;
     if (merged.deletedAt !== null && !message.deletedAt && senderId === account.meId) cameBack.push(message);
     copies.set(id, merged); // should the page hold it twice
 
-    const serverTs = msOr(message.createdAt, now);
     if (opened.encrypted) {
       sealedSince.set(conversationId, Math.min(serverTs, sealedSince.get(conversationId) ?? serverTs));
     }
@@ -232,15 +234,19 @@ const chatsById = prepared((db) => {
     .prepare();
 });
 
-/** With where each message is from. */
+/** With where each message is from, and when the service took it. */
 function copiesOf(db: AppDatabase, list: MessageView[]) {
   const copies = new Map<string, MessageCopy>();
   const origins = new Map<string, string>();
-  for (const { id, conversationId, senderId, ...copy } of copiesById(db).all({ ids: idsOf(list) })) {
+  const takenAt = new Map<string, number | null>();
+  for (const { id, conversationId, senderId, serverTs, ...copy } of copiesById(db).all({
+    ids: idsOf(list),
+  })) {
     copies.set(id, copy);
     origins.set(id, originOf({ conversationId, senderId }));
+    takenAt.set(id, serverTs);
   }
-  return { copies, origins };
+  return { copies, origins, takenAt };
 }
 
 function originOf({ conversationId, senderId }: Pick<MessageView, "conversationId" | "senderId">): string {
@@ -249,11 +255,11 @@ function originOf({ conversationId, senderId }: Pick<MessageView, "conversationI
 
 const copiesById = prepared((db) => {
   const { id, conversationId, senderId, content, editedAt, deletedAt } = messages;
-  const { encrypted, undecryptable, hiddenLocally } = messages;
+  const { encrypted, undecryptable, hiddenLocally, serverTs } = messages;
   return db
     .select({
       ...{ id, conversationId, senderId, content, editedAt, deletedAt },
-      ...{ encrypted, undecryptable, hiddenLocally },
+      ...{ encrypted, undecryptable, hiddenLocally, serverTs },
     })
     .from(messages)
     .where(isOneOfGiven(id, "ids"))

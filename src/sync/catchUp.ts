@@ -18,6 +18,7 @@ import type { Timer } from "./clock";
 import type { SyncContext } from "./dependencies";
 import { watchMedia } from "./goneMedia";
 import type { History } from "./history";
+import { noteUnread } from "./missedHistory";
 
 const HELLO_AGAIN_MS = 500;
 const ASK_AGAIN_MS = 10_000;
@@ -112,6 +113,7 @@ export class CatchUp {
       rollBack(db, view, account);
       this.history.startAfresh(view.id);
     }
+    if (hello?.cursors.size === 0) noteUnread(db, snapshot.conversations, account.meId);
     this.told = new Map(snapshot.conversations.map((view) => [view.id, view]));
     this.applyEarly(true);
     onCallsSnapshot(snapshot.calls);

@@ -18,7 +18,7 @@ import type {
 import { dispatch } from "./dispatch";
 import { LOCAL_EXPIRY_TICK_MS } from "./expiry";
 import { History } from "./history";
-import { MessageOps, watchingEdits } from "./messageOps";
+import { MessageOps } from "./messageOps";
 import { Outbox } from "./outbox";
 import { PlanOps } from "./planOps";
 import { type OutgoingMessage, Sending } from "./sending";
@@ -55,11 +55,10 @@ export class SyncEngine {
   private whenDelivered: (() => void)[] = [];
 
   constructor(dependencies: SyncDependencies) {
-    const { db, transport, clock, meId, e2ee, onRefused, log } = dependencies;
+    const { db, clock, meId, e2ee, onRefused } = dependencies;
     this.account = createSyncAccount(meId, e2ee, () => clock.now());
     this.outbox = new Outbox({
       ...dependencies,
-      transport: watchingEdits({ db, transport, log }),
       onSending: (messageId) => this.uploads.giveUpPicture(messageId),
       onPlanRejected: (conversationId) => void this.plans.loadPlans(conversationId),
       onRefused: ({ op }) => {

@@ -15,6 +15,8 @@ import { dropOutdatedReactions } from "./outdatedReactions";
 import { pageAsOfNow } from "./pageAsOfNow";
 
 const TRY_AGAIN_MS = 30_000;
+/** More requests would wait for each other, and some of them too long. */
+const CHATS_AT_ONCE = 4;
 
 interface Load {
   hasMore: Promise<boolean>;
@@ -26,6 +28,9 @@ interface Load {
 export class History {
   /** One for each chat, so that two callers never fetch the same page. */
   private readonly loads = new Map<string, Load>();
+  /** The chats whose missed history is under way, and those that had their turn. */
+  private readonly fetching = new Set<string>();
+  private readonly tried = new Set<string>();
   private retryTimer: Timer | null = null;
 
   constructor(private readonly context: SyncContext) {}
@@ -46,16 +51,16 @@ export class History {
   /** After the chat was reset: a page that is under way continues what is stored no longer. */
   startAfresh(conversationId: string) {
     this.loads.delete(conversationId);
-    this.fetchMissed();
+    this.tried.delete(conversationId);
+    this.fetchNext();
   }
 
   /** Also what an earlier connection, or an earlier run of the app, didn't get to. */
   fetchMissed() {
     this.context.clock.clearTimeout(this.retryTimer);
     this.retryTimer = null;
-    for (const { conversationId, downToSeq } of missedHistory(this.context.db)) {
-      this.reload(conversationId, downToSeq).catch((error) => this.postpone(conversationId, error));
-    }
+    this.tried.clear();
+    this.fetchNext();
   }
 
   /** Goes back to this number. */
@@ -101,6 +106,26 @@ export class History {
     });
     forgetGone();
     return page.hasMore;
+  }
+
+  private fetchNext() {
+    const { db, log, isStopped } = this.context;
+    if (isStopped() || this.fetching.size >= CHATS_AT_ONCE) return;
+    const next = missedHistory(db).find(
+      ({ conversationId: id }) => !this.fetching.has(id) && !this.tried.has(id),
+    );
+    if (!next) return;
+    const { conversationId, downToSeq } = next;
+    this.fetching.add(conversationId);
+    this.tried.add(conversationId);
+    this.reload(conversationId, downToSeq)
+      .catch((error) => this.postpone(conversationId, error))
+      .finally(() => {
+        this.fetching.delete(conversationId);
+        this.fetchNext();
+      })
+      .catch((error) => log("could not go on with missed history", error));
+    this.fetchNext();
   }
 
   private postpone(conversationId: string, error: unknown) {

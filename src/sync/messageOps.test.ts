@@ -2,7 +2,9 @@ import { eq } from "drizzle-orm";
 import { beforeEach, expect, test, vi } from "vitest";
 import { conversations, messageEdits, messages, reactions } from "../db/schema/chats";
 import { outbox } from "../db/schema/queues";
+import { ApiError } from "../foundation/api";
 import { TransportError } from "../foundation/transportError";
+import type { ClientFrame } from "../model/clientFrames";
 import { uuidv7 } from "../model/ids";
 import { LIMITS } from "../model/limits";
 import type { MessageView } from "../model/views";
@@ -192,9 +194,12 @@ test("only the writer edits, for a day; a poll at any time", () => {
   expect(queued()).toHaveLength(2);
 });
 
-test("an edit that the service refuses is undone, and the person hears of it", async () => {
+test.each([
+  ["in its answer", async (frame: ClientFrame) => frame],
+  ["already when asked for keys", () => Promise.reject(new ApiError(403, "forbidden", "You have left"))],
+])("an edit that the service refuses %s is undone, and the person hears of it", async (_, seal) => {
   const onRefused = vi.fn();
-  phone = testEngine({ onRefused });
+  phone = testEngine({ onRefused, seal });
   const { engine, db, transport } = phone;
   const messageId = addMessage();
   transport.state = "open";

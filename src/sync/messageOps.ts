@@ -1,15 +1,14 @@
-import { and, desc, eq, sql } from "drizzle-orm";
+import { and, eq, sql } from "drizzle-orm";
 import { removalOf } from "../crypto/sealedReactions";
-import type { AppDatabase, Transaction } from "../db/handle";
+import type { Transaction } from "../db/handle";
 import { newestSeq } from "../db/messageQueries";
-import { conversations, messageEdits, messages, pins, reactions } from "../db/schema/chats";
+import { conversations, messages, pins, reactions } from "../db/schema/chats";
 import type { OutboxOp } from "../db/schema/queues";
 import { ftsRemove, ftsUpdate, searchableText } from "../db/search";
-import { isPermanentError, TransportError } from "../foundation/transportError";
 import { mediaOf } from "../media-pipeline/contentMedia";
 import type { OpaqueContent } from "../model/content";
 import { uuidv7 } from "../model/ids";
-import type { SyncContext, SyncTransport } from "./dependencies";
+import type { SyncContext } from "./dependencies";
 import { canStillEdit, keepVersion, sameContent } from "./editHistory";
 import { enqueueOp } from "./enqueueOp";
 import { hasQueuedSend, updateSend } from "./enqueueSend";
@@ -240,50 +239,3 @@ export class MessageOps {
 }
 
 type Enqueue = (chat: { conversationId: string }, op: OutboxOp, payload: Record<string, unknown>) => void;
-
-/** The connection as the outbox uses it: a refused edit is undone before the outbox drops it. */
-export function watchingEdits({
-  db,
-  transport,
-  log,
-}: Pick<SyncContext, "db" | "transport" | "log">): Pick<SyncTransport, "state" | "request"> {
-  return {
-    get state() {
-      return transport.state;
-    },
-    async request(frame, timeoutMs) {
-      try {
-        return await transport.request(frame, timeoutMs);
-      } catch (error) {
-        const isRefused = error instanceof TransportError && isPermanentError(error.code);
-        if (isRefused && frame.type === "message.edit" && restoreRefusedEdit(db, frame.messageId)) {
-          log("edit refused, the earlier version is back");
-        }
-        throw error;
-      }
-    },
-  };
-}
-
-/** False when this phone has no earlier version. */
-export function restoreRefusedEdit(db: AppDatabase, messageId: string): boolean {
-  const version = db
-    .select()
-    .from(messageEdits)
-    .where(eq(messageEdits.messageId, messageId))
-    .orderBy(desc(messageEdits.id))
-    .get();
-  if (!version) return false;
-  const { id, content, editedAt } = version;
-  db.transaction((tx) => {
-    tx.delete(messageEdits).where(eq(messageEdits.id, id)).run();
-    const message = tx
-      .update(messages)
-      .set({ content, editedAt })
-      .where(eq(messages.id, messageId))
-      .returning()
-      .get();
-    if (message) ftsUpdate(tx, new Map([[messageId, searchableText(message.kind, content)]]));
-  });
-  return true;
-}

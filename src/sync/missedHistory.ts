@@ -1,38 +1,59 @@
 import { sql } from "drizzle-orm";
 import type { AppDatabase } from "../db/handle";
+import { LIMITS } from "../model/limits";
+import type { ConversationView } from "../model/views";
 
-// A chat that started afresh lacks the messages between those that this phone had before and the newest. That stands
-// in the database until the two meet, since the app may end before.
+// Messages that no event will bring: those that a chat missed before it started afresh, and the unread ones on a phone
+// that was just signed in. What is to be paged in stands in the database until it is here, since the app may end before.
 
 const KEY = "missedHistory:";
 
 export interface MissedHistory {
   conversationId: string;
-  /** Up to here the phone had everything. */
+  /** Everything after this number is wanted. */
   downToSeq: number;
 }
 
-/** Call it before the chat's cursor moves. */
+/** Of a chat that starts afresh. Call it before its cursor moves. */
 export function noteMissed(db: AppDatabase, conversationId: string) {
-  missedHistory(db); // what is here by now doesn't count
+  forgetFound(db);
   db.run(sql`
     insert into kv (key, value)
     select ${KEY} || id, min(cursor_seq, last_seq) from conversations where id = ${conversationId}
     on conflict do update set value = min(cast(value as integer), cast(excluded.value as integer))`);
 }
 
-export function missedHistory(db: AppDatabase): MissedHistory[] {
+/** Unread messages are counted from what is stored. A page of each chat is enough: nobody counts beyond 99. */
+export function noteUnread(db: AppDatabase, views: ConversationView[], meId: string) {
+  const wanted = views.flatMap(({ id, lastSeq, members }) => {
+    const readSeq = members.find(({ userId }) => userId === meId)?.readSeq ?? 0;
+    return readSeq < lastSeq ? [[KEY + id, Math.max(readSeq, lastSeq - LIMITS.HISTORY_PAGE_SIZE + 1)]] : [];
+  });
   db.run(sql`
-    delete from kv where key >= ${KEY} and key < ${`${KEY}~`} and not exists (
-      select 1 from conversations where ${KEY} || id = key and not history_complete
-        and (oldest_seq is null or oldest_seq > cast(value as integer))
-    )`);
+    insert or ignore into kv (key, value)
+    select value ->> 0, value ->> 1 from json_each(${JSON.stringify(wanted)})`);
+}
+
+/** The chats in which something happened last come first. */
+export function missedHistory(db: AppDatabase): MissedHistory[] {
+  forgetFound(db);
   return db.all<MissedHistory>(sql`
-    select substr(key, ${KEY.length + 1}) as "conversationId", cast(value as integer) as "downToSeq"
-    from kv where key >= ${KEY} and key < ${`${KEY}~`}`);
+    select id as "conversationId", cast(value as integer) as "downToSeq"
+    from kv join conversations on key = ${KEY} || id
+    where ${IS_OURS} order by last_message_at desc`);
 }
 
 /** The service has none of it. */
 export function forgetMissed(db: AppDatabase, conversationId: string) {
   db.run(sql`delete from kv where key = ${KEY + conversationId}`);
 }
+
+function forgetFound(db: AppDatabase) {
+  db.run(sql`
+    delete from kv where ${IS_OURS} and not exists (
+      select 1 from conversations where ${KEY} || id = key and not history_complete
+        and (oldest_seq is null or oldest_seq > cast(value as integer))
+    )`);
+}
+
+const IS_OURS = sql`key >= ${KEY} and key < ${`${KEY}~`}`;

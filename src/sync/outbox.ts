@@ -11,6 +11,7 @@ import { isEditOf } from "./applyEdits";
 import type { Clock, Timer } from "./clock";
 import type { Log, SyncDependencies, SyncTransport } from "./dependencies";
 import { undoDeletion } from "./undoDeletion";
+import { undoEdit } from "./undoEdit";
 
 const MAX_BACKOFF_MS = 30_000;
 const BACKOFF_SPREAD_MS = 500;
@@ -55,8 +56,13 @@ export class Outbox {
 
   /** Sends everything that is due. Any number of calls does no harm. */
   async drain(): Promise<void> {
+    const { log, onRest } = this.dependencies;
     await Promise.all(this.roads.map((road) => road.drain()));
-    this.dependencies.onRest();
+    try {
+      onRest();
+    } catch (error) {
+      log("could not tell that the outbox is at rest", error); // nobody waits for this promise
+    }
   }
 
   /** What failed for want of a connection or of keys has no reason to wait once they are there. */
@@ -334,7 +340,8 @@ function undo(tx: Transaction, { op, payload }: OutboxRow, meId: string, forbidd
       if (changes > 0) tx.delete(outbox).where(isEditOf(id)).run();
       return false;
     }
-    case "message.edit": // the earlier version is back already
+    case "message.edit":
+      undoEdit(tx, messageId);
       return isShown(tx, messageId);
     case "message.pin":
       if (payload.pinned === true) tx.delete(pins).where(eq(pins.messageId, messageId)).run();

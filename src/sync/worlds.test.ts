@@ -18,12 +18,14 @@ const SOCKET_STEPS = 30;
 const runner = new WorldRunner();
 afterAll(() => runner.close());
 
-test("a thousand random worlds come out well", { timeout: 10 * MINUTE_MS }, async () => {
-  const args = ["scripts/run.mjs", "src/sync/testing/worlds/soak.ts", "1000", "1"];
+test.each([
+  ["the same each time", 1],
+  ["new ones", Math.floor(Math.random() * 1_000_000)],
+])("five hundred random worlds come out well: %s", { timeout: 10 * MINUTE_MS }, async (_, first) => {
+  const args = ["scripts/run.mjs", "src/sync/testing/worlds/soak.ts", "500", String(first)];
   const { stdout } = await promisify(execFile)(process.execPath, args).catch((failed) => failed);
-  console.log(stdout);
-  expect(stdout).toMatch(/1000 worlds from seed 1 .* 0 failed/);
-  expect(stdout).not.toContain("Never came up");
+  expect(stdout, stdout).toMatch(/500 worlds from seed \d+ .* 0 failed/);
+  expect(stdout, stdout).not.toContain("Never came up");
 });
 
 test.each<[string, (dependencies: SyncDependencies) => Partial<SyncDependencies>]>([
@@ -57,6 +59,6 @@ test("a world over real sockets comes out well", { timeout: 5 * MINUTE_MS }, asy
   await setApiUrl(host.url);
   const setting = { clock: new FastClock(), host, network: new SocketNetwork(host.url) };
   const world = new World(setting, new SeededRandom(seed), runner.folder);
-  const { faults, story } = await runner.play(world, SOCKET_STEPS);
+  const { faults, story } = await runner.play(world, SOCKET_STEPS, false);
   expect(faults, [`Seed ${seed}`, ...story].join("\n")).toEqual([]);
 });

@@ -5,22 +5,43 @@ import { type AppDatabase, handleOver } from "../../../db/handle";
 import { prepareConnection } from "../../../db/openDatabase";
 import { conversations } from "../../../db/schema/chats";
 import type { UploadSpec } from "../../../db/schema/queues";
+import { ApiError } from "../../../foundation/api";
+import { isPermanentError, TransportError } from "../../../foundation/transportError";
 import { newFileSeal, sealChunk } from "../../../media-pipeline/sealedFile";
 import type { BlobView } from "../../../model/media";
 import { UPLOAD_HEADERS } from "../../../model/uploadHeaders";
+import type { ConversationView } from "../../../model/views";
 import { openConnection } from "../../../platform/database";
 import type { DatabaseConnection } from "../../../platform/databaseContract";
+import { appActive, BackgroundPolicy } from "../../backgroundPolicy";
 import type { Clock } from "../../clock";
 import type { SyncDependencies } from "../../dependencies";
 import { SyncEngine } from "../../engine";
 import { SocketTransport } from "../../transport";
 import { requestOver, wiringOf } from "../../wiring";
-import { testDependencies } from "../testDependencies";
+import { testConnectionParts, testDependencies } from "../testDependencies";
 import { Line } from "./Line";
 import type { Phone } from "./Phone";
 import { restApi } from "./restApi";
 
 const READS = /^\s*(select|pragma)/i;
+
+/** Tells of what the service refuses for good: it comes to nothing, here as there. */
+function noting<About extends object, Rest extends unknown[], Answer>(
+  onRefused: (messageId: string) => void,
+  request: (about: About, ...rest: Rest) => Promise<Answer>,
+) {
+  return async (about: About, ...rest: Rest) => {
+    try {
+      return await request(about, ...rest);
+    } catch (error) {
+      const hasCode = error instanceof TransportError || error instanceof ApiError;
+      const { messageId, id } = about as { messageId?: string; id?: string };
+      if (hasCode && isPermanentError(error.code)) onRefused(messageId ?? id ?? "");
+      throw error;
+    }
+  };
+}
 
 /** One run of the whole engine on a phone's database, until the system ends it. */
 export class App {
@@ -29,12 +50,14 @@ export class App {
   readonly core: E2ee;
   readonly line: Line;
   private readonly connection: DatabaseConnection;
+  private readonly unfollow: () => void;
   private isAlive = true;
   private writesLeft = Number.POSITIVE_INFINITY;
 
   constructor(
     private readonly phone: Phone,
     private readonly onDeath: () => void,
+    onRefused: (messageId: string) => void,
   ) {
     const { network, log = () => {}, sabotage = (dependencies) => dependencies } = phone.setting;
     this.connection = openConnection(phone.databaseFile);
@@ -54,14 +77,34 @@ export class App {
       ...{ url: () => "", token: phone.token, clock, log },
       openSocket: (_url, _headers, events) => network.open(this.line, events),
     });
+    transport.request = noting(onRefused, transport.request.bind(transport));
+    const wiring = wiringOf(this.core, api, this.db);
     const dependencies = testDependencies({
-      ...wiringOf(this.core, api, this.db),
+      ...wiring,
+      restSend: noting(onRefused, wiring.restSend),
+      seal: noting(onRefused, wiring.seal),
       ...this.fileServices(),
-      ...{ db: this.db, transport, clock, meId: phone.userId, log },
+      ...{ db: this.db, transport, clock, meId: phone.userId, appActive, log },
     });
     this.engine = new SyncEngine(sabotage(dependencies));
     this.core.bindE2ee({ db: this.db, request: requestOver(transport, api), log });
     this.engine.start();
+    const { calls } = testConnectionParts;
+    this.unfollow = new BackgroundPolicy({ engine: this.engine, transport, calls, clock }).follow();
+  }
+
+  /** As screens do it: what the service answers about a chat is stored when it comes, if it comes. */
+  async change(route: string, body: unknown) {
+    const answer = await this.phone.setting.network
+      .request<ConversationView | undefined>(this.line, route, { body })
+      .catch(() => undefined);
+    if (!answer || !this.isAlive) return;
+    try {
+      this.engine.storeChat(answer);
+      this.engine.sweepExpired();
+    } catch (error) {
+      if (this.isAlive) throw error; // else it died of this
+    }
   }
 
   /** In the middle of whatever it does then: between two writes. */
@@ -77,6 +120,7 @@ export class App {
 
   end() {
     this.isAlive = false;
+    this.unfollow();
     this.connection.close(); // what was not committed is gone
     this.core.bindE2ee(null);
     for (const socket of this.line.sockets) socket.close();
@@ -103,7 +147,7 @@ export class App {
   private mortalClock(): Clock {
     const { clock } = this.phone.setting;
     return {
-      now: () => clock.now(),
+      now: () => clock.now() + this.phone.clockIsAheadBy,
       random: () => clock.random(),
       setTimeout: (run, delayMs) => clock.setTimeout(() => this.isAlive && run(), delayMs),
       clearTimeout: (timer) => clock.clearTimeout(timer),

@@ -7,10 +7,13 @@ export const MISFORTUNES = {
   "answers come late": 2,
   "answer gets lost": 4,
   "service refuses for a while": 2,
+  "service refuses for good": 2,
   "phone is offline": 2,
   "app dies": 5,
   "service restarts": 1,
   "service goes back": 1,
+  "everybody leaves": 2,
+  "clock is set": 2,
 };
 type Misfortune = keyof typeof MISFORTUNES;
 
@@ -18,11 +21,16 @@ const WORK = [
   ...["message.send", "message.edit", "message.delete", "message.pin", "read"],
   ...["reaction.set", "reaction.unset"],
   ...["POST /media", "GET /conversations/{id}/messages", "POST /conversations/{id}/messages"],
+  ...["PUT /conversations/{id}/organize", "PATCH /conversations/{id}", "PUT /conversations/{id}/clear"],
 ];
 const SEALED_WORK = [
   ...["keys.share", "keys.request", "keys.ack", "reaction.sealed.set", "reaction.sealed.unset"],
   ...["GET /conversations/{id}/keys", "PUT /keys/backup"],
 ];
+
+/** What the app can undo without a word from the service. */
+const UNDOABLE = ["message.send", "message.edit", "message.pin", "reaction.set", "reaction.sealed.set"];
+const HOUR_MS = 3_600_000;
 
 /** Brings about what phones, networks and services do on bad days. */
 export class Fate {
@@ -46,6 +54,11 @@ export class Fate {
         return this.spoil("lose");
       case "service refuses for a while":
         return this.spoil({ fail: chance.pick(["internal", "rate_limited"]) });
+      case "service refuses for good": {
+        const match = chance.pick(UNDOABLE);
+        host.controls.rule({ match, outcome: { fail: "forbidden" } });
+        return match;
+      }
       case "service restarts":
         if (host.isDown) return;
         host.stop();
@@ -54,6 +67,13 @@ export class Fate {
         return "all";
       case "service goes back":
         return this.world.goBack() ? "all" : undefined;
+      case "everybody leaves":
+        return this.world.leave(chance.between(0, 30_000)) ? "all" : undefined;
+      case "clock is set":
+        // A little off, or far behind. Far ahead, nobody could tell it from a phone that lay in a drawer.
+        phone.clockIsAheadBy = chance.between(-1, 1) * chance.pick([10_000, HOUR_MS]);
+        if (chance.chance(0.3)) phone.clockIsAheadBy = chance.between(-48, 0) * HOUR_MS;
+        return `${phone.name} by ${(phone.clockIsAheadBy / 1000).toFixed(0)} s`;
     }
     if (!app || !socket) return;
     switch (misfortune) {

@@ -1,12 +1,15 @@
+import { getConversation } from "../../../db/conversationQueries";
 import { listMessages, listPins, type MessageEntry } from "../../../db/messageQueries";
 import { uuidv7 } from "../../../model/ids";
 import type { OutgoingMessage } from "../../sending";
 import type { App } from "./App";
+import { CHAT_OPERATIONS, type ChatOperation, chatRequest } from "./chatRequests";
 import type { Phone } from "./Phone";
 import type { World } from "./World";
 
 /** With how often each comes. */
-export const OPERATIONS = { send: 6, reply: 2, upload: 2, edit: 3, delete: 1, react: 4, pin: 1, read: 3 };
+const MESSAGE_OPERATIONS = { send: 6, reply: 2, upload: 2, edit: 3, delete: 1, react: 4, pin: 1, read: 3 };
+export const OPERATIONS = { ...MESSAGE_OPERATIONS, ...CHAT_OPERATIONS };
 type Operation = keyof typeof OPERATIONS;
 
 const EMOJIS = ["👍", "❤️", "😂"];
@@ -28,7 +31,12 @@ export class People {
   readonly deletions = new Map<string, Deed>();
   /** By message, person and emoji: "set" or "unset". */
   readonly reactions = new Map<string, Deed>();
-  private written = 0;
+  /** What the service refused: it may be nowhere but on the sender's phone. */
+  readonly refused = new Set<string>();
+  readonly triedAgain = new Set<string>();
+  /** By phone and chat: the texts in the order in which they were written. */
+  readonly written = new Map<string, string[]>();
+  private textCount = 0;
 
   constructor(private readonly world: World) {}
 
@@ -38,6 +46,7 @@ export class People {
     const { app } = phone;
     if (!app) return;
     const chat = chance.pick(this.world.chatsOf(phone));
+    if (getConversation(app.db, chat)?.left !== false) return; // nobody writes there any more
     const operation = chance.pickWeighted(OPERATIONS);
     const entry = this.choose(operation, phone, app, chat);
     try {
@@ -47,6 +56,18 @@ export class People {
       if (phone.app === app) throw error; // else it died of this
       if (entry) this.doubt(entry.message.id);
     }
+  }
+
+  /** Answers the message's id; nothing when there is nobody to write to. */
+  writeLast(phone: Phone): string | undefined {
+    const app = phone.app!;
+    const chat = this.world.chatsOf(phone).find((id) => getConversation(app.db, id)?.left === false);
+    return chat && this.write(phone, app, chat).split(" ")[0];
+  }
+
+  takeRefusal(messageId: string) {
+    this.refused.add(messageId);
+    this.doubt(messageId);
   }
 
   private choose(operation: Operation, { userId }: Phone, { db }: App, chat: string): MessageEntry | null {
@@ -67,6 +88,12 @@ export class People {
     entry: MessageEntry | null,
   ): string | undefined {
     const { engine, db } = app;
+    if (isOfChat(operation)) {
+      const [route, body] = chatRequest(operation, app, chat, this.world) ?? [];
+      if (!route) return;
+      void app.change(route, body);
+      return `${route} ${JSON.stringify(body)}`;
+    }
     switch (operation) {
       case "send":
         return this.write(phone, app, chat);
@@ -128,11 +155,17 @@ export class People {
   private send(phone: Phone, engine: App["engine"], text: string, message: OutgoingMessage) {
     const id = engine.sendMessage(message);
     this.note(this.texts, id, phone, text);
+    // Files take their time, and later texts may overtake them.
+    if (!message.attachments) this.noteOrder(`${phone.name} ${message.conversationId}`, id);
     return `${id} ${text}`;
   }
 
+  private noteOrder(place: string, id: string) {
+    this.written.set(place, [...(this.written.get(place) ?? []), id]);
+  }
+
   private newText() {
-    return `text ${++this.written}`;
+    return `text ${++this.textCount}`;
   }
 
   private note(deeds: Map<string, Deed>, key: string, phone: Phone, result: string) {
@@ -146,4 +179,8 @@ export class People {
       for (const [key, deed] of deeds) if (key.startsWith(messageId)) deed.result = null;
     }
   }
+}
+
+function isOfChat(operation: Operation): operation is ChatOperation {
+  return operation in CHAT_OPERATIONS;
 }

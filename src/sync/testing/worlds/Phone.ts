@@ -17,6 +17,8 @@ export class Phone {
   session: E2eeSession | null = null;
   /** Its account has some then, here or elsewhere. */
   hasPublishedKeys = false;
+  /** In milliseconds: somebody may have set it wrong. */
+  clockIsAheadBy = 0;
   /** Null while the app doesn't run. */
   app: App | null = null;
 
@@ -40,10 +42,11 @@ export class Phone {
     return { identityKey: toB64(identity.publicKey), device: { publicKey: toB64(publicKey), signature } };
   }
 
-  start(onDeath: () => void) {
-    this.app = new App(this, () => {
+  start(onDeath: () => void, onRefused: (messageId: string) => void = () => {}) {
+    const die = () => {
       this.app = null;
       onDeath();
-    });
+    };
+    this.app = new App(this, die, onRefused);
   }
 }

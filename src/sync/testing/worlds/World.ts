@@ -5,6 +5,8 @@ import type { Store } from "../../../../service/store";
 import { ask } from "../../../../service/testing/ask";
 import type { AuthResponse } from "../../../model/account";
 import type { ConversationView } from "../../../model/views";
+import { setAppPhase } from "../../../platform/appState.node";
+import type { Timer } from "../../clock";
 import { Fate } from "./Fate";
 import { People } from "./People";
 import { type AccountKeys, Phone } from "./Phone";
@@ -14,6 +16,7 @@ import { Tally } from "./Tally";
 
 const DEVICE = { platform: "android", name: "Phone", appVersion: "1.7.0" };
 const LONGEST_PAUSE_MS = 10_000;
+const DAY_SECONDS = 86_400;
 
 /** Three phones of three people, or of two, with the service between them. */
 export class World {
@@ -28,6 +31,8 @@ export class World {
   readonly forgotten = new Set<string>();
 
   readonly fate = new Fate(this);
+  /** Null while people have their phones in hand. */
+  private returning: Timer | null = null;
   private readonly chats: ConversationView[];
   private readonly startedAt: number;
   /** Where the state is kept to which the service can go back. */
@@ -37,7 +42,7 @@ export class World {
     readonly setting: Setting,
     readonly chance: SeededRandom,
     private readonly folder: string,
-    { isSealed = chance.chance(0.3), hasTablet = chance.chance(0.3) } = {},
+    { isSealed = chance.chance(0.3), hasTablet = chance.chance(0.3), disappears = chance.chance(0.3) } = {},
   ) {
     this.startedAt = setting.clock.now();
     this.isSealed = isSealed;
@@ -53,6 +58,9 @@ export class World {
       this.ask<ConversationView>("POST /conversations", friends, ana.token),
       this.ask<ConversationView>("POST /conversations/direct", { userId: ben.userId }, ana.token),
     ];
+    // Nothing disappears before the world has ended, whatever a phone's clock says.
+    const [{ id: group }] = this.chats as [ConversationView];
+    if (disappears) this.ask(`PATCH /conversations/${group}`, { expireSeconds: DAY_SECONDS }, ana.token);
   }
 
   /** What the phones' databases begin with. */
@@ -65,7 +73,7 @@ export class World {
     for (let step = 0; step < steps; step++) {
       await this.setting.clock.advance(this.chance.next() ** 3 * LONGEST_PAUSE_MS);
       if (this.chance.chance(0.25)) this.fate.strike();
-      else this.people.act();
+      else if (!this.isAway) this.people.act();
     }
   }
 
@@ -90,14 +98,35 @@ export class World {
     return wentBack;
   }
 
+  /** Everybody puts the phone away for a while. False when they have already. */
+  leave(forMs: number): boolean {
+    if (this.isAway) return false;
+    this.returning = this.setting.clock.setTimeout(() => this.comeBack(), forMs);
+    setAppPhase("background");
+    return true;
+  }
+
+  comeBack() {
+    if (!this.isAway) return;
+    this.setting.clock.clearTimeout(this.returning);
+    this.returning = null;
+    setAppPhase("active");
+  }
+
+  private get isAway() {
+    return this.returning !== null;
+  }
+
   async endBadDays() {
     const { host } = this.setting;
     if (host.isDown) await host.start();
     host.controls.misfortunes.end();
-    for (const { app } of this.phones) {
-      if (!app) continue;
-      app.dieAfter(Number.POSITIVE_INFINITY);
-      app.line.isOffline = false;
+    this.comeBack();
+    for (const phone of this.phones) {
+      phone.clockIsAheadBy = 0;
+      if (!phone.app) continue;
+      phone.app.dieAfter(Number.POSITIVE_INFINITY);
+      phone.app.line.isOffline = false;
     }
   }
 
@@ -116,15 +145,17 @@ export class World {
   }
 
   async end() {
+    this.comeBack();
     for (const { app } of this.phones) app?.end();
     await this.setting.host.close();
   }
 
   start(phone: Phone) {
-    phone.start(() => {
+    const onDeath = () => {
       this.note("app dies", `app dies: ${phone.name}`);
       this.setting.clock.setTimeout(() => this.start(phone), this.chance.between(0, 30_000));
-    });
+    };
+    phone.start(onDeath, (messageId) => this.people.takeRefusal(messageId));
   }
 
   private tell(event: string) {

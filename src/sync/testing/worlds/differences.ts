@@ -1,81 +1,111 @@
+import { getMessage } from "../../../db/messageQueries";
 import type { Deed, People } from "./People";
-import { DELETED, type Seen, seenByService, seenOn } from "./seen";
+import { chatSeenOn, chatToldTo, DELETED, type Seen, seenOn, storedThere, toldTo } from "./seen";
 import type { World } from "./World";
+
+type Truth = ReturnType<typeof storedThere>;
 
 /** What phones show otherwise than the service has it, and what people did that came to nothing. */
 export function differences(world: World): string[] {
+  const { phones, people, restores, setting } = world;
+  setting.host.controls.flags({ pageSize: 200 });
   const forgotten = new Set(world.forgotten);
-  const truth = new Map<string, Seen>();
+  const truth = storedThere(world);
   const found: string[] = [];
-  for (const phone of world.phones) {
+  for (const phone of phones) {
     for (const chat of world.chatsOf(phone)) {
-      const expected = seenByService(world, chat);
-      for (const message of expected) truth.set(message.id, message);
+      const [here, there] = [chatSeenOn(world, phone, chat), chatToldTo(world, phone, chat)];
+      if (JSON.stringify(here) !== JSON.stringify(there)) {
+        found.push(
+          `${phone.name} has the chat as ${JSON.stringify(here)}\n  in place of ${JSON.stringify(there)}`,
+        );
+      }
       const shown = seenOn(phone, chat);
       // A message can't be sent any more when the service forgot a file that was already there.
       for (const { id, files } of shown) if (files.some((file) => forgotten.has(file))) forgotten.add(id);
-      found.push(...compare(phone.name, shown, expected, forgotten));
+      // What was cleared stays so here, and what was shared with a newcomer too, when the service forgets it.
+      const isCleared = ({ id }: Seen) => restores > 0 && getMessage(phone.app!.db, id)?.hiddenLocally;
+      const told = toldTo(world, phone, chat).filter((message) => !isCleared(message));
+      const mayBeLost = (id: string) =>
+        forgotten.has(id) ||
+        people.refused.has(id) ||
+        (restores > 0 && truth.has(id)) ||
+        (!there.isIn && truth.get(id)?.text === DELETED);
+      // Who left doesn't hear what is taken away later.
+      const mayDiffer = ({ id, text }: Seen, own: Seen) =>
+        forgotten.has(`change of ${id} on ${phone.name}`) ||
+        (own.text === DELETED && forgotten.has(`deletion of ${id}`)) ||
+        (!there.isIn && (text === DELETED || text === own.text || people.deletions.has(id)));
+      found.push(...compare(shown, told, mayBeLost, mayDiffer).map((what) => `${phone.name} ${what}`));
     }
   }
-  return [...found, ...lostDeeds(world.people, truth, forgotten, world.restores)];
+  found.push(...lostDeeds(people, truth, forgotten, restores));
+  // What was lost and sent again comes after what was written meanwhile.
+  return restores > 0 ? found : [...found, ...turnedRound(people, truth)];
 }
 
 /** Only a phone that had them may show messages that the service forgot. */
-function compare(phoneName: string, shown: Seen[], expected: Seen[], forgotten: Set<string>): string[] {
-  const known = new Set(expected.map(({ id }) => id));
+function compare(
+  shown: Seen[],
+  told: Seen[],
+  mayBeLost: (id: string) => boolean,
+  mayDiffer: (message: Seen, own: Seen) => boolean,
+): string[] {
+  const known = new Set(told.map(({ id }) => id));
   const found = shown
-    .filter(({ id, text }) => !known.has(id) && !forgotten.has(id) && text !== DELETED)
-    .map((message) => `${phoneName} shows what never reached the service: ${JSON.stringify(message)}`);
+    .filter(({ id, text }) => !known.has(id) && !mayBeLost(id) && text !== DELETED)
+    .map((message) => `shows what never reached the service: ${JSON.stringify(message)}`);
 
   const here = shown.filter(({ id }) => known.has(id));
-  const there = expected.map((message) => {
+  const there = told.map((message) => {
     const own = here.find(({ id }) => id === message.id);
-    // Whoever was told of a deletion keeps to it, also when the service forgets it.
-    const isStillDeleted = own?.text === DELETED && forgotten.has(`deletion of ${message.id}`);
-    const isOwnChange = forgotten.has(`change of ${message.id} on ${phoneName}`);
-    return own && (isStillDeleted || isOwnChange) ? own : message;
+    return own && mayDiffer(message, own) ? own : message;
   });
   for (let place = 0; place < Math.max(here.length, there.length); place++) {
     const [own, right] = [here, there].map((list) => JSON.stringify(list[place]));
-    if (own !== right) return [...found, `${phoneName} shows ${own}\n  in place of ${right}`];
+    if (own !== right) return [...found, `shows ${own}\n  in place of ${right}`];
   }
   return found;
 }
 
 /** What was done last and is not to be seen, although the service never went back since. */
-function lostDeeds(
-  people: People,
-  truth: Map<string, Seen>,
-  forgotten: Set<string>,
-  restores: number,
-): string[] {
+function lostDeeds(people: People, truth: Truth, forgotten: Set<string>, restores: number): string[] {
   const found: string[] = [];
-  const check = (deeds: Map<string, Deed>, resultOf: (message: Seen, key: string) => string) => {
+  const check = (deeds: Map<string, Deed>, resultOf: (id: string, key: string) => string | undefined) => {
     for (const [key, deed] of deeds) {
-      const id = key.split(" ")[0];
-      const message = truth.get(id);
+      const id = key.split(" ")[0]!;
       // Also one that is back by now: its sender never knew that it had arrived.
-      const isGone = message?.text === DELETED || forgotten.has(id);
-      if (
-        isGone ||
-        deed.phone === null ||
-        deed.result === null ||
-        deed.restores < restores ||
-        people.deletions.has(id)
-      )
-        continue;
-      const result = message ? resultOf(message, key) : "nothing";
+      const isGone = truth.get(id)?.text === DELETED || forgotten.has(id) || people.deletions.has(id);
+      if (isGone || deed.phone === null || deed.result === null || deed.restores < restores) continue;
+      const result = resultOf(id, key) ?? "nothing";
       if (result !== deed.result) found.push(`${key}: "${deed.result}" has become "${result}"`);
     }
   };
-  check(people.texts, ({ text }) => text);
-  check(people.reactions, ({ reactions }, key) => {
-    return reactions.includes(key.slice(key.indexOf(" ") + 1)) ? "set" : "unset";
+  check(people.texts, (id) => truth.get(id)?.text);
+  check(people.reactions, (id, key) => {
+    const reactions = truth.get(id)?.reactions;
+    const [, userId, emoji] = key.split(" ");
+    // Which one it is can't be told when everybody who could open it has cleared the chat.
+    if (reactions?.includes(`${userId} ${undefined}`)) return people.reactions.get(key)!.result!;
+    return reactions && (reactions.includes(`${userId} ${emoji}`) ? "set" : "unset");
   });
   for (const [id, deed] of people.deletions) {
     const text = truth.get(id)?.text ?? DELETED; // it may never have left the phone
     const isSure = deed.result !== null && deed.restores === restores;
     if (isSure && text !== DELETED) found.push(`${id} was deleted and says "${text}"`);
+  }
+  return found;
+}
+
+/** Texts that have changed places since they were written. */
+function turnedRound({ written, refused }: People, truth: Truth): string[] {
+  const found: string[] = [];
+  for (const [place, ids] of written) {
+    const there = ids.filter((id) => truth.has(id) && !refused.has(id));
+    const wrong = there.find(
+      (id, index) => index > 0 && truth.get(id)!.seq < truth.get(there[index - 1]!)!.seq,
+    );
+    if (wrong) found.push(`${place}: ${wrong} stands before what was written earlier`);
   }
   return found;
 }

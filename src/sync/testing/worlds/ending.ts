@@ -2,12 +2,16 @@ import { eq, lt } from "drizzle-orm";
 import { conversations, messages } from "../../../db/schema/chats";
 import { outbox, pendingUploads } from "../../../db/schema/queues";
 import { NEVER_RETRY_AT } from "../../uploads";
+import type { App } from "./App";
 import type { Phone } from "./Phone";
 import type { Setting } from "./Setting";
-import { lastSeqOf, type World } from "./World";
+import { viewFor } from "./seen";
+import type { World } from "./World";
 
 const STEP_MS = 5000;
 const PATIENCE_MS = 40 * 60_000;
+/** A phone that was put away has ten seconds to send what was just written. */
+const GOODBYE_MS = 11_000;
 /** A key that never came is asked for again at the first connection after ten minutes. */
 const CONNECTED_MS = 11 * 60_000;
 
@@ -24,8 +28,20 @@ export async function comeToRest(world: World): Promise<string[]> {
   return unrest;
 }
 
+/** Everybody writes a last line and puts the phone away at once. Answers what stayed behind. */
+export async function sayGoodbye(world: World): Promise<string[]> {
+  const { people, phones, setting } = world;
+  const lines = phones.flatMap((phone) => people.writeLast(phone) ?? []);
+  world.leave(GOODBYE_MS);
+  await setting.clock.advance(GOODBYE_MS - 1);
+  return [
+    ...lines.filter((id) => !isKnown(world, id)).map((id) => `${id} was written last and never left`),
+    ...phones.filter(({ app }) => app!.line.sockets.size > 0).map(({ name }) => `${name} never hung up`),
+  ];
+}
+
 /** As when people scroll up in every chat until nothing more comes. */
-export async function pageInHistory(world: World) {
+export async function pageInHistory(world: World): Promise<string[]> {
   for (const phone of world.phones) {
     for (const chat of world.chatsOf(phone)) {
       // A page that got lost is asked for again.
@@ -33,6 +49,7 @@ export async function pageInHistory(world: World) {
       while (await outcomeOf(nextPage(), world.setting.clock));
     }
   }
+  return [];
 }
 
 export async function outcomeOf<Result>(work: Promise<Result>, clock: Setting["clock"]): Promise<Result> {
@@ -51,6 +68,7 @@ function unrestOf(world: World, phone: Phone): string[] {
   const unrest: string[] = [];
   if (engine.state !== "synced") unrest.push(`the engine is ${engine.state}`);
   if (line.sockets.size === 0) unrest.push("the connection is dead"); // which may not show yet
+  unrest.push(...tryAgain(world, phone.app).map((id) => `${id} had failed and goes again`));
   for (const { op, payload, lastError } of db.select().from(outbox).all()) {
     unrest.push(`${op} waits after "${lastError}": ${JSON.stringify(payload)}`);
   }
@@ -59,13 +77,25 @@ function unrestOf(world: World, phone: Phone): string[] {
     unrest.push(`an upload of ${messageId} waits after "${lastError}"`);
   }
   for (const { id, cursorSeq } of db.select().from(conversations).all()) {
-    const lastSeq = lastSeqOf(world.setting.host.store, id);
+    const { lastSeq } = viewFor(world, phone.userId, id);
     if (cursorSeq !== lastSeq) unrest.push(`${id} stands at ${cursorSeq} of ${lastSeq}`);
   }
   for (const { id } of db.select().from(messages).where(eq(messages.undecryptable, true)).all()) {
     if (isKnown(world, id)) unrest.push(`${id} can't be read`);
   }
   return unrest;
+}
+
+/** Once each: what is refused now, with good reason, stays so. */
+function tryAgain({ people }: World, { db, engine }: App): string[] {
+  const failed = db.select({ id: messages.id }).from(messages).where(eq(messages.status, "failed")).all();
+  const ids = failed.map(({ id }) => id).filter((id) => !people.triedAgain.has(id));
+  for (const id of ids) {
+    people.triedAgain.add(id);
+    people.takeRefusal(id);
+    engine.retryMessage(id);
+  }
+  return ids;
 }
 
 function isKnown({ setting }: World, messageId: string): boolean {

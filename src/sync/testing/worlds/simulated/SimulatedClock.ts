@@ -57,16 +57,23 @@ export class SimulatedClock implements Clock {
     this.time = end;
   }
 
-  /** The encryption core asks the machine for the time. Answers how to give the machine its own back. */
+  /** The encryption core and the REST client ask the machine for the time. Answers how to give the machine its own back. */
   takeOverMachine(): () => void {
     const { setTimeout, clearTimeout } = globalThis;
     const { now } = Date;
+    const { timeout } = AbortSignal;
     Date.now = () => this.time;
+    AbortSignal.timeout = (delayMs) => {
+      const controller = new AbortController();
+      this.setTimeout(() => controller.abort(new Error("Took too long")), delayMs);
+      return controller.signal;
+    };
     globalThis.setTimeout = ((run: () => void, delayMs?: number) =>
       this.setTimeout(run, delayMs)) as unknown as typeof setTimeout;
     globalThis.clearTimeout = ((timer: unknown) => this.clearTimeout(timer)) as typeof clearTimeout;
     return () => {
       Date.now = now;
+      AbortSignal.timeout = timeout;
       Object.assign(globalThis, { setTimeout, clearTimeout });
     };
   }

@@ -9,7 +9,7 @@ export class SimulatedHost implements Host {
   readonly store = new Store(null);
   service!: Service;
   controls!: TestControls;
-  isDown = false;
+  isDown = true;
 
   constructor(
     private readonly clock: Clock,
@@ -24,6 +24,7 @@ export class SimulatedHost implements Host {
   }
 
   start() {
+    if (!this.isDown) return;
     this.isDown = false;
     this.service = new Service(this.store, () => this.clock.now());
     this.controls = new TestControls(this.service, (delayMs, work) => this.clock.setTimeout(work, delayMs));

@@ -90,7 +90,7 @@ class Way {
   ) {}
 
   carry(arrive: () => void) {
-    const now = this.clock.now();
+    const now = this.network.clock.now(); // the phone's own may be set while this is under way
     this.lastArrivalAt = Math.max(this.lastArrivalAt, now + this.network.tripMs());
     this.clock.setTimeout(() => {
       if (this.isOpen()) arrive();
@@ -98,6 +98,6 @@ class Way {
   }
 
   stall(ms: number) {
-    this.lastArrivalAt = Math.max(this.lastArrivalAt, this.clock.now()) + ms;
+    this.lastArrivalAt = Math.max(this.lastArrivalAt, this.network.clock.now()) + ms;
   }
 }

@@ -14,10 +14,15 @@ export function simulate(seed: number, chance: SeededRandom): Setting & { giveTi
   setRandomBytes((count) => chance.bytes(count));
   const clock = new SimulatedClock(FIRST_DAY + seed * APART_MS, chance);
   const host = new SimulatedHost(clock, chance.pick([3, 20, 200]));
+  const network = new SimulatedNetwork(clock, host, chance);
+  const giveClockBack = clock.takeOverMachine();
+  const { fetch } = globalThis;
+  globalThis.fetch = network.fetch as typeof fetch;
   return {
-    clock,
-    host,
-    network: new SimulatedNetwork(clock, host, chance),
-    giveTimeBack: clock.takeOverMachine(),
+    ...{ clock, host, network },
+    giveTimeBack() {
+      globalThis.fetch = fetch;
+      giveClockBack();
+    },
   };
 }

@@ -1,0 +1,20 @@
+import { desc, eq } from "drizzle-orm";
+import type { Transaction } from "../db/handle";
+import { messageEdits, messages } from "../db/schema/chats";
+import { ftsUpdate, searchableText } from "../db/search";
+
+/** For a refused "message.edit": the earlier version comes back, if this phone has one. */
+export function undoEdit(tx: Transaction, messageId: string) {
+  const isEdited = eq(messageEdits.messageId, messageId);
+  const version = tx.select().from(messageEdits).where(isEdited).orderBy(desc(messageEdits.id)).get();
+  if (!version) return;
+  const { id, content, editedAt } = version;
+  tx.delete(messageEdits).where(eq(messageEdits.id, id)).run();
+  const message = tx
+    .update(messages)
+    .set({ content, editedAt })
+    .where(eq(messages.id, messageId))
+    .returning()
+    .get();
+  if (message) ftsUpdate(tx, new Map([[messageId, searchableText(message.kind, content)]]));
+}
