@@ -91,6 +91,29 @@ test("after a time away, nothing counts as read that has not arrived", async () 
   await expect.poll(readSeq, { timeout: 10_000 }).toBe(lastSeq + 20);
 });
 
+test("a photo sent from further up is in view, opens once by two taps, and lets people read on up there", async () => {
+  await scrollUp();
+  await press(page, "Attach");
+  const choosing = page.waitForEvent("filechooser");
+  await press(page, "Gallery");
+  const buffer = await page.screenshot({ type: "jpeg" });
+  await (await choosing).setFiles([{ name: "a.jpg", mimeType: "image/jpeg", buffer }]);
+  await page.getByLabel("Caption").fill("Seen from here");
+  await page.getByRole("button", { name: /^Send / }).click();
+  await expect.poll(() => placeOf("Seen from here")).toBe("in view");
+
+  await page.getByRole("button", { name: "Photo", exact: true }).dblclick();
+  await page.getByRole("img", { name: "Photo" }).waitFor();
+  await page.keyboard.press("Escape");
+  await page.getByLabel("Message", { exact: true }).waitFor();
+
+  await scrollUp();
+  const read = await firstInView();
+  friend.say(chatId, "Beautiful");
+  await page.getByText("1", { exact: true }).waitFor();
+  expect(await firstInView()).toEqual(read);
+});
+
 async function scrollUp() {
   await page.mouse.move(200, 400);
   for (let turn = 0; turn < 4; turn++) {

@@ -62,11 +62,14 @@ export async function friendOnline({ service }: Stage) {
   return { friend, chatId: friend.received("snapshot")[0].conversations[0].id };
 }
 
-/** The gap between frames that 95 of 100 stay under while a page scrolls, and a list of plain texts beside it. */
-export async function scrollingGaps(page: Page): Promise<{ ms: number; floorMs: number }> {
+/** The gap between frames that 95 of 100 stay under while a page scrolls, and beside it a list of plain rows. */
+export async function scrollingGaps(
+  page: Page,
+  showPlain = showTexts,
+): Promise<{ ms: number; floorMs: number }> {
   const plain = await page.context().newPage();
   await plain.setContent("");
-  await plain.addScriptTag({ content: await bundle("bench/browser/plainTexts.jsx") });
+  await showPlain(plain);
   await slowDown(plain);
   const gaps: number[] = [];
   const floors: number[] = [];
@@ -76,6 +79,10 @@ export async function scrollingGaps(page: Page): Promise<{ ms: number; floorMs: 
     floors.push(await scroll(plain));
   }
   return { ms: partOf(gaps, 0.5), floorMs: partOf(floors, 0.5) };
+}
+
+async function showTexts(plain: Page) {
+  await plain.addScriptTag({ content: await bundle("bench/browser/plainTexts.jsx") });
 }
 
 const ROUNDS = 5;

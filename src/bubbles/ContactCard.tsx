@@ -52,7 +52,7 @@ export function ContactCard({ message, look }: MessageBodyProps) {
           {...hold}
           accessibilityRole="button"
           accessibilityLabel={t("{name}’s profile", { name })}
-          onPress={() => router.push(`/user/${userId}`)}
+          onPress={() => router.navigate(`/user/${userId}`)}
           scaleTo={0.98}
           style={styles.head}
         >

@@ -51,7 +51,11 @@ test("the sender's own file is at hand before it is uploaded", async () => {
 });
 
 test("nothing is left of a file that can't be had, or is forgotten meanwhile", async () => {
-  await expect(readableCopy({ ...letter, blobId: "missing" })).rejects.toThrow();
+  const missing = { ...letter, blobId: "missing" };
+  await expect(readableCopy(missing)).rejects.toThrow("This file is gone");
+  server.refuse(503);
+  await expect(readableCopy(missing)).rejects.toMatchObject({ code: "network" });
+  server.refuse(null);
   const { id } = await uploadFile({
     uri: await writeFile("cache/d", "gone"),
     mime: "",

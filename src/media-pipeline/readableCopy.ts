@@ -2,13 +2,12 @@ import { msg } from "../foundation/i18n";
 import { isSafeBlobId } from "../model/blobId";
 import { UNFINISHED } from "../platform/fileContracts";
 import { fileStore } from "../platform/fileStore";
-import { fileTransfer } from "../platform/fileTransfer";
 import type { StoredAttachment } from "./contentMedia";
 import { safeFileName } from "./fileNames";
 import { FILES_DIR, forgottenSince } from "./mediaCache";
 import { openSealed, sealedMain } from "./sealedMedia";
 import { liveLocalUri } from "./staging";
-import { mediaHeaders, mediaUrl } from "./transfer";
+import { downloadFile } from "./transfer";
 
 /** Under way, by blob id: a message and the chat's list of files may ask at the same time. */
 const copying = new Map<string, Promise<string>>();
@@ -45,5 +44,5 @@ async function fill(place: string, file: StoredAttachment) {
   const sealed = sealedMain(file);
   if (local) fileStore.copy(local, place);
   else if (sealed) fileStore.copy(await openSealed(sealed), place);
-  else await fileTransfer.download(mediaUrl(file.blobId), mediaHeaders(), place);
+  else await downloadFile(file.blobId, place);
 }

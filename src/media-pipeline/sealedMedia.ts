@@ -4,15 +4,14 @@ import { isSafeBlobId } from "../model/blobId";
 import type { Attachment } from "../model/content";
 import { DOWNLOADED, SEALED } from "../platform/fileContracts";
 import { fileStore } from "../platform/fileStore";
-import { fileTransfer } from "../platform/fileTransfer";
 import { nextTurn } from "../platform/nextTurn";
 import { FOLDERS } from "./accountFolders";
 import type { MediaRef } from "./contentMedia";
 import { forgetBlobs, forgottenSince, OPENED_DIR, openedFile, openings } from "./mediaCache";
 import { FILE_CHUNK, newFileSeal, openChunk, SEALED_CHUNK, sealChunk } from "./sealedFile";
-import { isTooLarge, TooLargeError } from "./sizeLimit";
+import { isTooLarge } from "./sizeLimit";
 import { isOwnTemp, isStaged, moveOrCopy, resolveStaged } from "./staging";
-import { mediaHeaders, mediaUrl } from "./transfer";
+import { downloadFile, TooLargeError } from "./transfer";
 
 export { extensionFor } from "./mediaCache";
 
@@ -75,7 +74,7 @@ export function openSealed(blob: SealedBlob): Promise<string> {
     const seal = { key: fromB64(blob.key), prefix: fromB64(blob.nonce) };
     const downloaded = `${OPENED_DIR}/${blob.blobId}${DOWNLOADED}`;
     try {
-      await fileTransfer.download(mediaUrl(blob.blobId), mediaHeaders(), downloaded);
+      await downloadFile(blob.blobId, downloaded);
       await convert(downloaded, opened, SEALED_CHUNK, (chunk, index, isLast) =>
         openChunk(seal, index, isLast, chunk),
       );
@@ -87,7 +86,7 @@ export function openSealed(blob: SealedBlob): Promise<string> {
 
 /** The same for a file that was never sealed: players in a browser cannot ask the service for it themselves. */
 export function openPlain(blob: MediaRef): Promise<string> {
-  return openOnce(blob, (opened) => fileTransfer.download(mediaUrl(blob.blobId), mediaHeaders(), opened));
+  return openOnce(blob, (opened) => downloadFile(blob.blobId, opened));
 }
 
 /** Whichever of the two it is. */

@@ -2,8 +2,8 @@ import { afterEach, expect, test, vi } from "vitest";
 import { LIMITS } from "../model/limits";
 import { fileStore } from "../platform/fileStore";
 import { sealFile } from "./sealedMedia";
-import { isTooLarge, TooLargeError } from "./sizeLimit";
-import { uploadFile } from "./transfer";
+import { isTooLarge } from "./sizeLimit";
+import { TooLargeError, uploadFile } from "./transfer";
 
 afterEach(() => {
   vi.restoreAllMocks();

@@ -1,14 +1,6 @@
-import { ApiError } from "../foundation/api";
-import { msg, tn } from "../foundation/i18n";
+import { tn } from "../foundation/i18n";
 import { LIMITS } from "../model/limits";
 import { sealedSize } from "./sealedFile";
-
-/** As the service would say, only before the whole file has gone there. */
-export class TooLargeError extends ApiError {
-  constructor() {
-    super(413, "payload_too_large", msg("Too big to send"));
-  }
-}
 
 /** Whether the service would refuse a plain file of that size: it counts what sealing adds. */
 export function isTooLarge(bytes: number): boolean {

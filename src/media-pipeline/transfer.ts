@@ -1,5 +1,5 @@
 import { ApiError, getApiToken } from "../foundation/api";
-import { t } from "../foundation/i18n";
+import { msg, t } from "../foundation/i18n";
 import { apiUrl } from "../foundation/serverAddress";
 import type { ApiErrorBody } from "../model/account";
 import { isSafeBlobId } from "../model/blobId";
@@ -7,10 +7,9 @@ import type { BlobPurpose } from "../model/enumerations";
 import { LIMITS } from "../model/limits";
 import type { BlobView } from "../model/media";
 import { UPLOAD_HEADERS } from "../model/uploadHeaders";
-import type { UploadWatch } from "../platform/fileContracts";
+import { type FilePlace, NoRoomError, type UploadWatch } from "../platform/fileContracts";
 import { fileStore } from "../platform/fileStore";
 import { fileTransfer } from "../platform/fileTransfer";
-import { TooLargeError } from "./sizeLimit";
 
 export interface Upload {
   uri: string;
@@ -21,6 +20,13 @@ export interface Upload {
   height?: number | null;
   /** The service keeps the file exactly as it is. */
   asIs?: boolean;
+}
+
+/** As the service would say, only before the whole file has gone there. */
+export class TooLargeError extends ApiError {
+  constructor() {
+    super(413, "payload_too_large", msg("Too big to send"));
+  }
 }
 
 /** A network that fades away in the middle tells nobody, and all other files wait for this one. */
@@ -55,6 +61,18 @@ export function mediaUrl(blobId: string, { thumb = false } = {}): string {
 export function mediaHeaders(): Record<string, string> {
   const token = getApiToken();
   return token ? { authorization: `Bearer ${token}` } : {};
+}
+
+/** A file of the service as it lies there. What platforms say of a failure is full of codes and addresses. */
+export async function downloadFile(blobId: string, place: FilePlace) {
+  try {
+    await fileTransfer.download(mediaUrl(blobId), mediaHeaders(), place);
+  } catch (cause) {
+    const reason = String(cause);
+    if (/(HTTP|status:) (404|410)\b/.test(reason)) throw new Error(msg("This file is gone"), { cause });
+    if (/ENOSPC|QuotaExceeded/.test(reason)) throw new NoRoomError();
+    throw new ApiError(0, "network", "The file did not come", cause);
+  }
 }
 
 async function send(upload: Upload, onProgress: UploadWatch["onProgress"]) {

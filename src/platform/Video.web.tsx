@@ -28,8 +28,9 @@ export function Video({
 
   // The browser's own event comes four times a second: a ring would jerk.
   const tellTime = useEffectEvent(() => {
-    const { currentTime, duration, paused } = video.current!;
-    if (!paused) onTime?.(currentTime, Number.isFinite(duration) ? duration : 0);
+    const player = video.current;
+    if (!player || player.paused) return;
+    onTime?.(player.currentTime, Number.isFinite(player.duration) ? player.duration : 0);
   });
   const isTimed = onTime !== undefined;
   useEffect(() => {

@@ -265,6 +265,14 @@ export interface CloseRequests {
   follow(close: () => void): () => void;
 }
 
+/** Over all of the view that it stands in. */
+export interface PictureProps {
+  /** The same object for as long as it means the same. */
+  source: { uri: string; headers?: Record<string, string> };
+  /** What it belongs to. While that stays the same, a new picture takes the place of the old one unseen. */
+  recyclingKey: string;
+}
+
 export interface VideoProps extends ViewProps {
   /** The same object for as long as it means the same. In the browser, no headers go along: see `PLAYERS_SEND_HEADERS`. */
   source: { uri: string; headers?: Record<string, string> };

@@ -7,7 +7,7 @@ import { compressVideo } from "../media-pipeline/compressVideo";
 import { forgetMedia, trimMediaCache } from "../media-pipeline/mediaCache";
 import { prepareDownloadedImage } from "../media-pipeline/prepareImage";
 import { keepOpened, sealFile } from "../media-pipeline/sealedMedia";
-import { TooLargeError, tooLargeText } from "../media-pipeline/sizeLimit";
+import { tooLargeText } from "../media-pipeline/sizeLimit";
 import {
   fileExists,
   releaseStaged,
@@ -15,7 +15,7 @@ import {
   stagedInUse,
   sweepOutbox,
 } from "../media-pipeline/staging";
-import { uploadFile } from "../media-pipeline/transfer";
+import { TooLargeError, uploadFile } from "../media-pipeline/transfer";
 import { sweepViewOnce } from "../media-pipeline/viewOnceOpens";
 import { reportViewOnceOpens } from "../media-pipeline/viewOnceReports";
 import type { PublicUser } from "../model/account";

@@ -109,12 +109,7 @@ function Tile({
       onLongPress={(event) => isByMouse(event) || onLongPress()}
       style={[styles.tile, tile.style]}
     >
-      <AttachmentThumb
-        attachment={attachment}
-        whole={isSingleGif}
-        recyclingKey={recyclingKey}
-        style={styles.picture}
-      />
+      <AttachmentThumb attachment={attachment} whole={isSingleGif} recyclingKey={recyclingKey} />
       {isVideo && more === 0 && (
         <>
           <PlayBadge size={count === 1 ? undefined : playSize} />
@@ -142,7 +137,6 @@ function labelOf(isVideo: boolean, { index, count, more }: Pick<TileProps, "inde
 const styles = StyleSheet.create({
   album: { borderRadius: Radius.md, maxWidth: "100%", overflow: "hidden" },
   tile: { overflow: "hidden", position: "absolute" },
-  picture: { height: "100%", width: "100%" },
   gif: {
     backgroundColor: "rgba(0,0,0,0.55)",
     borderRadius: 8,

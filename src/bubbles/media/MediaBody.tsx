@@ -42,6 +42,6 @@ export function MediaBody(props: MessageBodyProps) {
 
 const styles = StyleSheet.create({
   // Nearer to the edge than words are, so that the round corners of both go together.
-  pictures: { marginHorizontal: -7, marginTop: -2 },
+  pictures: { alignItems: "center", marginHorizontal: -7, marginTop: -2 },
   caption: { marginTop: 6, maxWidth: WIDTH - 14 },
 });

@@ -36,7 +36,7 @@ export function RoundVideo({ video, onLongPress }: RoundVideoProps) {
         onLongPress={(event) => isByMouse(event) || onLongPress()}
         style={styles.fill}
       >
-        <AttachmentThumb attachment={video} style={styles.fill} />
+        <AttachmentThumb attachment={video} />
         <Text style={styles.time}>{time}</Text>
       </Pressable>
       {attempt === 0 ? (

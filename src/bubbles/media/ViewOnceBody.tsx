@@ -45,7 +45,9 @@ export function ViewOnceBody({ message, look }: MessageBodyProps) {
       accessibilityHint={t("Opens it one time. It is gone after you close it")}
       haptic="light"
       delayLongPress={LONG_PRESS_MS}
-      onPress={() => router.push({ pathname: "/media/[blobId]", params: { blobId: file.blobId, once: id } })}
+      onPress={() =>
+        router.navigate({ pathname: "/media/[blobId]", params: { blobId: file.blobId, once: id } })
+      }
       onLongPress={() => onLongPress(row)}
       style={[styles.pill, fill]}
     >

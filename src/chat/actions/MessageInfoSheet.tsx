@@ -1,17 +1,18 @@
-import { ScrollView, StyleSheet, View } from "react-native";
+import { ScrollView, StyleSheet } from "react-native";
 import { useDbQuery } from "../../db/liveQuery";
 import type { Message } from "../../db/messageQueries";
 import { type ConversationMember, listMembers } from "../../db/peopleQueries";
 import { msg, t } from "../../foundation/i18n";
-import { Avatar } from "../../ui/Avatar";
+import { isViewOnce } from "../../media-pipeline/viewOnce";
 import { formatTime } from "../../ui/dates";
-import { Icon } from "../../ui/Icon";
 import { BottomSheet, SheetScroll } from "../../ui/Sheet";
 import { ThemedText } from "../../ui/Text";
-import { Spacing, useTheme } from "../../ui/theme";
+import { Spacing } from "../../ui/theme";
 import { useLastGiven } from "../../ui/useLastGiven";
-import { useChatControls, useChatFacts, usePanel } from "../chatControls";
+import { useChatControls, usePanel } from "../chatControls";
 import { messageTime } from "../messages/messageRows";
+import { Receiver } from "./Receiver";
+import { ViewOnceOpens } from "./ViewOnceOpens";
 
 const STATES = {
   sent: { icon: "checkmark", label: msg("Sent"), tint: "textSecondary" },
@@ -37,7 +38,15 @@ export function MessageInfoSheet() {
             {t("Sent {value}", { value: formatTime(messageTime(message)) })}
             {message.editedAt !== null && t(" · edited")}
           </ThemedText>
-          <Receivers message={message} />
+          <SheetScroll>
+            <ScrollView style={styles.list}>
+              {isViewOnce(message.kind) ? (
+                <ViewOnceOpens messageId={message.id} />
+              ) : (
+                <Receivers message={message} />
+              )}
+            </ScrollView>
+          </SheetScroll>
         </>
       )}
     </BottomSheet>
@@ -47,50 +56,14 @@ export function MessageInfoSheet() {
 /** Exists while the sheet can be seen, and asks the database only then. */
 function Receivers({ message }: { message: Message }) {
   const { id, meId } = useChatControls();
-  const { usersById } = useChatFacts();
   const members = useDbQuery((db) => listMembers(db, id), [id], ["conversation_members"]);
   const receivers = members.filter(
     ({ userId, leftAt, joinedAt }) => userId !== meId && leftAt === null && joinedAt <= messageTime(message),
   );
-  return (
-    <SheetScroll>
-      <ScrollView style={styles.list}>
-        {receivers.map((member) => (
-          <Receiver
-            key={member.userId}
-            userId={member.userId}
-            name={usersById.get(member.userId)?.displayName ?? t("Unknown")}
-            avatarBlobId={usersById.get(member.userId)?.avatarBlobId}
-            state={stateWith(member, message.seq)}
-          />
-        ))}
-      </ScrollView>
-    </SheetScroll>
-  );
-}
-
-interface ReceiverProps {
-  userId: string;
-  name: string;
-  avatarBlobId: string | null | undefined;
-  state: keyof typeof STATES;
-}
-
-function Receiver({ userId, name, avatarBlobId, state }: ReceiverProps) {
-  const theme = useTheme();
-  const { icon, label, tint } = STATES[state];
-  return (
-    <View style={styles.receiver}>
-      <Avatar id={userId} name={name} size={36} avatarBlobId={avatarBlobId} />
-      <ThemedText numberOfLines={1} style={styles.name}>
-        {name}
-      </ThemedText>
-      <Icon name={icon} size={16} color={theme[tint]} />
-      <ThemedText type="small" style={{ color: theme[tint] }}>
-        {t(label)}
-      </ThemedText>
-    </View>
-  );
+  return receivers.map((member) => {
+    const { icon, label, tint } = STATES[stateWith(member, message.seq)];
+    return <Receiver key={member.userId} userId={member.userId} icon={icon} tint={tint} state={t(label)} />;
+  });
 }
 
 /** Who shares no read receipts has no read mark, and so never gets further than "Delivered". */
@@ -103,12 +76,4 @@ function stateWith({ readSeq, deliveredSeq }: ConversationMember, seq: number | 
 const styles = StyleSheet.create({
   sentAt: { paddingBottom: Spacing.two, paddingHorizontal: Spacing.four },
   list: { maxHeight: 360 },
-  receiver: {
-    alignItems: "center",
-    flexDirection: "row",
-    gap: Spacing.two,
-    paddingHorizontal: Spacing.four,
-    paddingVertical: Spacing.two,
-  },
-  name: { flex: 1, marginLeft: Spacing.one },
 });

@@ -5,7 +5,8 @@ import { messageTime } from "../messages/messageRows";
 
 /** How far a message has come with all who were there when it was sent. `others` are the members beside me. */
 export function receiptOf(message: Message, others: readonly ConversationMember[]): Receipt {
-  const { status, seq } = message;
+  const { status, seq, deletedAt } = message;
+  if (seq === null && deletedAt !== null) return "sent"; // taken back before it left: nothing to wait for or try again
   if (status === "failed") return "failed";
   if (status === "pending" || seq === null) return "pending";
   const receivers = others.filter(({ joinedAt }) => joinedAt <= messageTime(message));

@@ -8,6 +8,7 @@ import { ThemedText } from "../../ui/Text";
 import { Spacing, useTheme } from "../../ui/theme";
 import { useChatFacts } from "../chatControls";
 import { ChatComposer } from "./ChatComposer";
+import { IncomingFiles } from "./IncomingFiles";
 
 /** The composer, or why nothing can be written here. */
 export function BottomArea() {
@@ -33,7 +34,12 @@ export function BottomArea() {
       />
     );
   }
-  return <ChatComposer />;
+  return (
+    <>
+      <IncomingFiles />
+      <ChatComposer />
+    </>
+  );
 }
 
 function Panel({ text, children }: { text: string; children?: ReactNode }) {

@@ -43,7 +43,7 @@ export function ChatTitle({ id, meId, title, chat, otherUser, usersById, activeM
     <PressableScale
       accessibilityRole="button"
       accessibilityLabel={t("{title}, details", { title })}
-      onPress={() => router.push(`/chat/${id}/info`)}
+      onPress={() => router.navigate(`/chat/${id}/info`)}
       scaleTo={0.98}
       style={styles.title}
     >

@@ -40,6 +40,7 @@ const reader = { leftAt: null, joinedAt: 0, deliveredSeq: 9, readSeq: 9 };
 test.each<[string, Partial<Message>, Partial<ConversationMember>[], string]>([
   ["on its way", { status: "pending", seq: null }, [reader], "pending"],
   ["refused", { status: "failed", seq: null }, [reader], "failed"],
+  ["taken back after that", { status: "failed", seq: null, deletedAt: NOON }, [reader], "sent"],
   ["read by all", {}, [reader, reader], "read"],
   ["read by one of two", {}, [reader, { ...reader, readSeq: 4 }], "delivered"],
   ["with somebody who hides it", {}, [{ ...reader, readSeq: null }], "delivered"],
@@ -57,6 +58,13 @@ function rowsOf(messages: Partial<Message>[], around = {}) {
 }
 
 function messageWith(fields: Partial<Message>): Message {
-  const sent = { senderId: "me", kind: "text", content: {}, seq: 5, status: "sent" } as const;
+  const sent = {
+    senderId: "me",
+    kind: "text",
+    content: {},
+    seq: 5,
+    status: "sent",
+    deletedAt: null,
+  } as const;
   return { ...sent, clientTs: NOON, serverTs: NOON, ...fields } as Message;
 }

@@ -39,8 +39,9 @@ export function useRowHandlers(controls: ChatControls): RowHandlers {
       },
       onRetry: (messageId: string) => getEngine().retryMessage(messageId),
       onPressQuote: (messageId: string) => controls.jumpToMessage(messageId),
+      /** No `push`: with a second tap it would open twice. */
       onOpenMedia: ({ blobId, mime, localUri }, kind) =>
-        router.push({
+        router.navigate({
           pathname: "/media/[blobId]",
           params: { blobId, kind, mime, ...(localUri && { localUri }) },
         }),

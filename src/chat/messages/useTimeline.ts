@@ -152,17 +152,23 @@ export function useTimeline({ id, meId, conversation, pins, firstLook, panels, l
     panels.setState({ leftNewestAt: null });
   };
 
-  /** The newest row when the person sent something, until the new message is among them. */
-  const newestBeforeSend = useRef<{ id: string | undefined } | null>(null);
-  useEffect(() => {
-    if (!newestBeforeSend.current || newestBeforeSend.current.id === rows.at(-1)?.message.id) return;
-    newestBeforeSend.current = null;
+  /** What the person sent, until it is among the rows. It may be there already: an editor covered the chat meanwhile. */
+  const sentId = useRef<string | null>(null);
+  const showSent = () => {
+    if (!sentId.current || !rows.some(({ message }) => message.id === sentId.current)) return;
+    sentId.current = null;
     requestAnimationFrame(() => void list.current?.showNewest(true));
-  }, [rows, list]);
+  };
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only new rows can bring it
+  useEffect(showSent, [rows]);
 
   const followOwnSend = () => {
-    if (part.upTo) showNewest();
-    else newestBeforeSend.current = { id: rows.at(-1)?.message.id };
+    if (part.upTo) {
+      showNewest();
+      return;
+    }
+    sentId.current = listMessages(db, id, { limit: 1 })[0]?.message.id ?? null;
+    showSent();
   };
 
   return {

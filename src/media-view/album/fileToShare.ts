@@ -2,9 +2,8 @@ import type { Album } from "../../media-pipeline/findAlbum";
 import { SHARE_DIR } from "../../media-pipeline/mediaCache";
 import { extensionFor, openSealed, sealedMain } from "../../media-pipeline/sealedMedia";
 import { liveLocalUri } from "../../media-pipeline/staging";
-import { mediaHeaders, mediaUrl } from "../../media-pipeline/transfer";
+import { downloadFile } from "../../media-pipeline/transfer";
 import { fileStore } from "../../platform/fileStore";
-import { fileTransfer } from "../../platform/fileTransfer";
 
 /** A copy on this phone, which is made if there is none. */
 export async function fileToShare({ attachment, kind }: Album["items"][number]): Promise<string> {
@@ -16,7 +15,7 @@ export async function fileToShare({ attachment, kind }: Album["items"][number]):
 
   const extension = extensionFor(mime);
   const place = `${SHARE_DIR}/${blobId}.${extension === "bin" ? DEFAULT_EXTENSIONS[kind] : extension}`;
-  await fileTransfer.download(mediaUrl(blobId), mediaHeaders(), place);
+  await downloadFile(blobId, place);
   return fileStore.addressOf(place);
 }
 

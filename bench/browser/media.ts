@@ -1,0 +1,165 @@
+import type { Page } from "playwright-core";
+import { press } from "../../e2e/testing/pages";
+import { signIn } from "../../e2e/testing/signIn";
+import { PAGE_HEADERS } from "../../service/pages";
+import { api } from "../../src/foundation/endpoints";
+import { setApiUrl } from "../../src/foundation/serverAddress";
+import { report } from "../report";
+import type * as FilePage from "./filePage";
+import type * as PageProbes from "./pageProbes";
+import { drawPhotos, sendPhotos } from "./photoChat";
+import type * as PlainPictures from "./plainPictures";
+import { bundle, friendOnline, onStage, partOf, type Stage, scrollingGaps, slowDown } from "./stage";
+
+/** On the page. */
+declare const probes: typeof PageProbes;
+declare const pictures: typeof PlainPictures;
+declare const files: typeof FilePage;
+
+const PHOTOS = Number(process.env.PHOTOS ?? 2000);
+const FILE_BYTES = 100_000_000;
+const MOST_HELD_MB = 40;
+const ROUNDS = 5;
+
+/** A chat full of photos, and a file as large as they may be, on a phone's processor. */
+export async function main() {
+  await onStage(async (stage) => {
+    const { page, photos } = await phoneWithPhotos(stage);
+    await slowDown(page);
+
+    const texts = await opening(page, "Person 3", `Message ${PHOTOS}`);
+    const ms = await opening(page, "Person 2", `Photo ${PHOTOS}`);
+    report({ name: `a chat of ${PHOTOS} photos, beside one of texts`, ms, floorMs: texts, goal: 1.2 });
+
+    await openChat(page, "Person 2");
+    report({ name: "a picked photo, in the chat after its sending", ms: await sending(page), limitMs: 300 });
+    const gaps = await scrollingGaps(page, async (plain) => {
+      await plain.addScriptTag({ content: await bundle("bench/browser/plainPictures.jsx", "pictures") });
+      await plain.evaluate(([files, count]) => pictures.show(files, count), [photos, PHOTOS] as const);
+    });
+    report({ name: "frame gap, 95 of 100, scrolling up those photos", ...gaps, goal: 1.2 });
+  });
+  await onStage(reportLargeFile);
+}
+
+/** They are stored, and both chats have been open before. */
+async function phoneWithPhotos(stage: Stage) {
+  const { service, phone } = stage;
+  const seed = (messages: number) => service.controls?.seed({ people: 3, chats: 2, messages });
+  seed(1);
+  const page = await phone("reader");
+  await signIn(page, service.url, "p001");
+  const photos = await drawPhotos(page, 40);
+  await page.goto(`${service.url}/passkeys`); // a page without chats, which would be drawn again all the time
+  seed(PHOTOS);
+  const { friend, chatId } = await friendOnline(stage);
+  await sendPhotos(friend, chatId, photos, PHOTOS);
+  await page.goto(service.url);
+  await page.getByText(`Photo ${PHOTOS}`).first().waitFor();
+  for (const name of ["Person 3", "Person 2"]) {
+    await page.waitForTimeout(1500);
+    await openChat(page, name); // at the first unread message
+    await page.getByRole("button", { name: "Jump to latest messages" }).click();
+    await page.waitForTimeout(3000);
+    await page.goBack();
+  }
+  return { page, photos };
+}
+
+async function opening(page: Page, name: string, lastText: string): Promise<number> {
+  const rounds: number[] = [];
+  for (let round = 0; round < ROUNDS; round++) {
+    await page.waitForTimeout(1500);
+    const isThere = page.evaluate((text) => probes.msFromTapTo(text), lastText);
+    await openChat(page, name);
+    rounds.push(await isThere);
+    await page.goBack();
+  }
+  return partOf(rounds, 0.5);
+}
+
+function openChat(page: Page, name: string) {
+  return page.getByRole("button", { name }).first().click();
+}
+
+/** From the tap on "Send" on. */
+async function sending(page: Page): Promise<number> {
+  const buffer = await page.screenshot({ type: "jpeg" });
+  const rounds: number[] = [];
+  for (let round = 0; round < ROUNDS; round++) {
+    await press(page, "Attach");
+    const choosing = page.waitForEvent("filechooser");
+    await press(page, "Gallery");
+    await (await choosing).setFiles({ name: "a.jpg", mimeType: "image/jpeg", buffer });
+    await page.getByLabel("Caption").fill(`Sent ${round}`);
+    await page.waitForTimeout(1000);
+    const isThere = page.evaluate((text) => probes.msFromTapTo(text), `Sent ${round}`);
+    await press(page, "Send 1 photo");
+    rounds.push(await isThere);
+    await page.waitForTimeout(2000);
+  }
+  return partOf(rounds, 0.5);
+}
+
+async function reportLargeFile({ service, phone }: Stage) {
+  service.controls?.seed({ people: 1 });
+  const page = await phone("files");
+  await page.route("**/empty", (route) =>
+    route.fulfill({ headers: PAGE_HEADERS, contentType: "text/html", body: "" }),
+  );
+  await page.goto(`${service.url}/empty`);
+  await page.addScriptTag({ content: await bundle("bench/browser/filePage.ts", "files") });
+  await setApiUrl(service.url);
+  const device = { platform: "web" as const, name: "Browser", appVersion: "1.7.0" };
+  const { token } = await api.auth.login({ username: "p001", password: "password", device });
+  await page.evaluate(([token, bytes]) => files.start(token, bytes), [token, FILE_BYTES] as const);
+
+  const rounds: Record<"byApp" | "bare", Awaited<ReturnType<typeof files.bare>>[]> = { byApp: [], bare: [] };
+  let mostHeld = 0;
+  for (let round = 0; round < ROUNDS; round++) {
+    for (const way of ["byApp", "bare"] as const) {
+      await page.waitForTimeout(2000); // what is still written to the disk
+      const running = page.evaluate((name) => files[name](), way);
+      const held = await mostHeldDuring(page, running);
+      if (way === "byApp") mostHeld = Math.max(mostHeld, held);
+      rounds[way].push(await running);
+    }
+  }
+  for (const [step, name] of [
+    ["sending", "sealing and uploading 100 MB"],
+    ["opening", "downloading and opening 100 MB"],
+  ] as const) {
+    const [ms, floorMs] = [rounds.byApp, rounds.bare].map((all) =>
+      partOf(
+        all.map((one) => one[step]),
+        0.5,
+      ),
+    );
+    report({ name, ms, floorMs, goal: 1.3 });
+  }
+  const verdict = mostHeld <= MOST_HELD_MB ? "" : "  MISSED";
+  console.log(
+    `${"memory that the page holds for it".padEnd(48)}${mostHeld.toFixed(0).padStart(9)} MB  limit ${MOST_HELD_MB} MB${verdict}`,
+  );
+}
+
+/** In MB, with what the page has not yet cleared away. */
+async function mostHeldDuring(page: Page, work: Promise<unknown>): Promise<number> {
+  const session = await page.context().newCDPSession(page);
+  const held = async () => {
+    const { usedSize, backingStorageSize } = await session.send("Runtime.getHeapUsage");
+    return (usedSize + backingStorageSize) / 1e6;
+  };
+  await session.send("HeapProfiler.collectGarbage");
+  const before = await held();
+  let most = before;
+  let isOver = false;
+  void work.finally(() => {
+    isOver = true;
+  });
+  while (!isOver) {
+    most = Math.max(most, await held());
+    await page.waitForTimeout(30);
+  }
+  return most - before;
+}

@@ -1,0 +1,60 @@
+import type { Page } from "playwright-core";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { press, say } from "./testing/pages";
+import { register } from "./testing/signIn";
+import { startApp } from "./testing/startApp";
+
+let app: Awaited<ReturnType<typeof startApp>>;
+let ana: Page;
+let ben: Page;
+
+beforeAll(async () => {
+  app = await startApp();
+  ana = await app.openPhone("ana");
+  ben = await app.openPhone("ben");
+  await register(ana, app.addressOf("ana"), "Ana");
+  await register(ben, app.addressOf("ben"), "Ben");
+  await press(ana, "New chat");
+  await ana.getByRole("button", { name: /^Ben / }).click();
+  await say(ana, "Wait for the photos");
+  await ben.getByRole("button", { name: /^Ana / }).click();
+});
+afterAll(() => app.close());
+
+test("an album sent without a connection arrives whole, and nothing moves when its pictures come", async () => {
+  await press(ana, "Attach");
+  const choosing = ana.waitForEvent("filechooser");
+  await press(ana, "Gallery");
+  const photo = { name: "a.jpg", mimeType: "image/jpeg", buffer: await ana.screenshot({ type: "jpeg" }) };
+  await (await choosing).setFiles([photo, photo, photo]);
+  await ana.getByLabel("Caption").fill("The way to the lake");
+  await ana.context().setOffline(true);
+  await press(ana, "Send 3 photos");
+  await expect.poll(() => picturesOn(ana)).toBe(3);
+
+  let letThrough = () => {};
+  const pause = new Promise<void>((resolve) => {
+    letThrough = resolve;
+  });
+  await ben.route("**/v1/media/*", async (route) => {
+    await pause;
+    await route.continue();
+  });
+  await ana.context().setOffline(false);
+  const caption = ben.getByText("The way to the lake");
+  await caption.waitFor();
+  await ben.waitForTimeout(500); // it makes an entrance
+  const place = await caption.boundingBox();
+  expect(await picturesOn(ben)).toBe(0);
+  letThrough();
+  await expect.poll(() => picturesOn(ben)).toBe(3);
+  expect(await caption.boundingBox()).toEqual(place);
+});
+
+/** Those of an album that can be seen. */
+function picturesOn(page: Page) {
+  return page
+    .getByRole("button", { name: /^Photo \d of 3$/ })
+    .locator("img")
+    .evaluateAll((pictures) => pictures.filter((one) => (one as HTMLImageElement).naturalWidth > 0).length);
+}

@@ -1,0 +1,45 @@
+import { prepareAssets } from "../../media-edit/pickMedia";
+import { mimeFromName } from "../../media-pipeline/fileNames";
+import { hold } from "../../platform/fileStore.web";
+import type { ChatControls } from "../chatControls";
+import { composeMedia } from "./attachMedia";
+import { sendFiles } from "./sendFiles";
+
+/** Photos and videos are looked over first, everything else goes as it is: also pictures that browsers can't show. */
+export async function attachFiles(controls: ChatControls, files: readonly File[]) {
+  const picked: Awaited<ReturnType<typeof asPicked>>[] = [];
+  // One after the other: each photo is decoded, which takes tens of megabytes.
+  for (const file of files) picked.push(await asPicked(file));
+  const others = files.filter((_, index) => picked[index] === null);
+  if (others.length > 0) {
+    sendFiles(
+      controls,
+      others.map((file) => ({
+        uri: hold(file),
+        name: file.name || "file",
+        mime: file.type || mimeFromName(file.name),
+        size: file.size,
+      })),
+    );
+  }
+  const assets = picked.filter((asset) => asset !== null);
+  if (assets.length > 0) await composeMedia(controls, await prepareAssets(assets, { keepOriginals: true }));
+}
+
+/** As the picker would give it; null for what is neither a photo nor a video. */
+async function asPicked(file: File) {
+  const isVideo = file.type.startsWith("video/");
+  const size = isVideo ? { width: 0, height: 0 } : await photoSize(file);
+  if (!size) return null;
+  const type = isVideo ? "video" : "image";
+  return { uri: URL.createObjectURL(file), file, type, mimeType: file.type, ...size } as const;
+}
+
+async function photoSize(file: File) {
+  if (!file.type.startsWith("image/")) return null;
+  const picture = await createImageBitmap(file).catch(() => null);
+  if (!picture) return null;
+  const { width, height } = picture;
+  picture.close(); // it has no size any more
+  return { width, height };
+}
