@@ -21,10 +21,12 @@ const LONGEST_REST_MS = 1000;
 const LONGEST_DELAY_MS = 2 ** 31 - 1;
 
 let changeCount = 0;
+/** The count at the last change of each table. */
+const lastChanges = new Map<string, number>();
 const listeners = new Set<(table: string) => void>();
 
 onTableChange((table) => {
-  changeCount++;
+  lastChanges.set(table, ++changeCount);
   for (const listener of listeners) listener(table);
 });
 
@@ -87,7 +89,7 @@ export class LiveQuery<Value> {
     const listener = (table: string) => this.changed(table);
     this.isMounted = true;
     listeners.add(listener);
-    if (this.answer && this.answer.seen !== changeCount) this.refresh();
+    if (this.hasMissedChanges()) this.refresh();
     this.armClock();
 
     return () => {
@@ -113,6 +115,13 @@ export class LiveQuery<Value> {
       this.clockAt = null;
       this.refresh();
     }, delay);
+  }
+
+  private hasMissedChanges(): boolean {
+    if (!this.answer) return false;
+    const { seen } = this.answer;
+    const lastChangeOf = (table: string) => lastChanges.get(table) ?? 0;
+    return this.tables ? this.tables.some((table) => lastChangeOf(table) > seen) : changeCount > seen;
   }
 
   private changed(table: string) {

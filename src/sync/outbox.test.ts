@@ -334,6 +334,7 @@ describe("refusals", () => {
     ],
   ])("%s", async (_, op, payload, error, { isUndone, told }) => {
     addMessage("text");
+    if (op === "message.delete") db.update(messages).set({ seq: 7 }).run();
     db.insert(pins).values({ messageId: "text", conversationId: "chat", pinnedAt: 1 }).run();
     db.insert(reactions).values({ messageId: "text", userId: ME, emoji: "👍", createdAt: 1 }).run();
     const shown = () => [message("text"), db.select().from(pins).all(), db.select().from(reactions).all()];
@@ -346,6 +347,14 @@ describe("refusals", () => {
     expect(refused).toEqual(told);
     if (isUndone) expect(shown()).not.toEqual(before);
     else expect(shown()).toEqual(before);
+  });
+
+  test("a message that was deleted before it left leaves no note behind", async () => {
+    addMessage("text");
+    answers.op = fails(notFound);
+    queue("op", "chat", "message.delete", { messageId: "text", content: { type: "text", text: "back" } });
+    await newOutbox().drain();
+    expect(message("text")).toMatchObject({ hiddenLocally: true });
   });
 
   test("a message that the service has, though its answer got lost, never shows as failed", async () => {

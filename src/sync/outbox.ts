@@ -347,7 +347,9 @@ function undo(tx: Transaction, { op, payload }: OutboxRow, meId: string, forbidd
       if (payload.pinned === true) tx.delete(pins).where(eq(pins.messageId, messageId)).run();
       return false;
     case "message.delete":
-      return forbidden && undoDeletion(tx, payload);
+      if (forbidden) return undoDeletion(tx, payload);
+      hideUnsent(tx, messageId);
+      return false;
     case "reaction.set":
       undoReaction(tx, messageId, meId, String(payload.emoji));
       return !dropRemoval(tx, messageId, String(payload.emoji)) && isShown(tx, messageId);
@@ -375,6 +377,15 @@ function dropRemoval(tx: Transaction, messageId: string, emoji: string): boolean
     .get();
   if (removal) tx.delete(outbox).where(eq(outbox.id, removal.id)).run();
   return removal !== undefined;
+}
+
+/**
+ * Deleted before the service had it: nobody else ever saw it. Without a number it has no place among the others, and
+ * the note about it would stand below everything written later.
+ */
+function hideUnsent(tx: Transaction, messageId: string) {
+  const isUnsent = and(eq(messages.id, messageId), isNull(messages.seq));
+  tx.update(messages).set({ hiddenLocally: true }).where(isUnsent).run();
 }
 
 function isShown(tx: Transaction, messageId: string): boolean {

@@ -71,13 +71,14 @@ export function useComposer(session: ComposeSession, onLeave: () => void) {
     if (isSending.current) return;
     isSending.current = true;
     // Drawn only if something takes time: photos that lie ready are in the chat by then.
-    startTransition(() => setStatus(t("Sending…")));
+    const showStatus = (next: string) => startTransition(() => setStatus(next));
+    showStatus(t("Sending…"));
     try {
       await sendDrafts(session, drafts, {
         hd: canBeHd && wantsHd,
         caption,
         onProgress: (done, total) =>
-          setStatus(total > 1 ? t("Preparing {done} of {total}…", { done, total }) : t("Preparing…")),
+          showStatus(total > 1 ? t("Preparing {done} of {total}…", { done, total }) : t("Preparing…")),
       });
       closeComposeSession(session.id, true);
       setSent(true);
