@@ -29,7 +29,10 @@ beforeAll(async () => {
 });
 afterAll(() => app.close());
 
-test("a chat opens with its newest message and follows what comes", async () => {
+test("a chat that was read opens with its newest message and follows what comes", async () => {
+  await expect.poll(readSeq).toBe(MESSAGES);
+  await page.goBack();
+  await page.getByText("Person 2").first().click();
   await message(MESSAGES).waitFor();
   friend.say(chatId, "Just in");
   await page.getByText("Just in").last().waitFor();
@@ -74,10 +77,6 @@ test("who answers an old message sees the answer, and can read on up there after
 
 test("after a time away, nothing counts as read that has not arrived", async () => {
   const { controls } = app;
-  const readSeq = () => {
-    const members = controls!.state<{ user_id: string; read_seq: number }>({ table: "members" });
-    return members.find(({ user_id }) => user_id !== friend.userId)!.read_seq;
-  };
   await page.getByRole("button", { name: "Jump to latest messages" }).click();
   await expect.poll(() => placeOf("I still think so")).toBe("in view");
 
@@ -113,6 +112,12 @@ test("a photo sent from further up is in view, opens once by two taps, and lets 
   await page.getByText("1", { exact: true }).waitFor();
   expect(await firstInView()).toEqual(read);
 });
+
+/** How far the service knows the reader to have read. */
+function readSeq() {
+  const members = app.controls!.state<{ user_id: string; read_seq: number }>({ table: "members" });
+  return members.find(({ user_id }) => user_id !== friend.userId)!.read_seq;
+}
 
 async function scrollUp() {
   await page.mouse.move(200, 400);

@@ -16,7 +16,7 @@ declare const probes: typeof PageProbes;
 declare const pictures: typeof PlainPictures;
 declare const files: typeof FilePage;
 
-const PHOTOS = Number(process.env.PHOTOS ?? 2000);
+const PHOTOS = 2000;
 const FILE_BYTES = 100_000_000;
 const MOST_HELD_MB = 40;
 const ROUNDS = 5;
@@ -58,8 +58,12 @@ async function phoneWithPhotos(stage: Stage) {
   await page.getByText(`Photo ${PHOTOS}`).first().waitFor();
   for (const name of ["Person 3", "Person 2"]) {
     await page.waitForTimeout(1500);
-    await openChat(page, name); // at the first unread message
-    await page.getByRole("button", { name: "Jump to latest messages" }).click();
+    await openChat(page, name);
+    await page.getByLabel("Message", { exact: true }).waitFor();
+    await page.waitForTimeout(2000);
+    // Where the first unread message is far up, it opens there.
+    const jump = page.getByRole("button", { name: "Jump to latest messages" });
+    if (await jump.isVisible()) await jump.click();
     await page.waitForTimeout(3000);
     await page.goBack();
   }

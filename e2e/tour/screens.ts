@@ -44,6 +44,9 @@ const PICKED = ["Person 2", "Attach", "Gallery"];
 
 const GROUP_DETAILS = ["Group 1", "Group 1"];
 
+/** Beside five buttons, and the strip of pictures says the same. */
+const PLACE = "{value} of {count}";
+
 export const SCREENS: TourScreen[] = [
   { name: "welcome", path: "/welcome", shows: "Sign in" },
   { name: "login", path: "/login", shows: "Welcome back" },
@@ -139,14 +142,22 @@ export const SCREENS: TourScreen[] = [
     shows: "Share",
     mayCut: [ENCRYPTION_BANNER],
   },
-  { name: "composer", as: "p001", path: "/chats", taps: PICKED, shows: "Rotate photo" },
-  { name: "crop", as: "p001", path: "/chats", taps: [...PICKED, "Crop photo"], shows: "Square" },
+  { name: "composer", as: "p001", path: "/chats", taps: PICKED, shows: "Rotate photo", mayCut: [PLACE] },
+  {
+    name: "crop",
+    as: "p001",
+    path: "/chats",
+    taps: [...PICKED, "Crop photo"],
+    shows: "Square",
+    mayCut: [PLACE],
+  },
   {
     name: "draw",
     as: "p001",
     path: "/chats",
     taps: [...PICKED, "Draw on the photo", "Add emoji"],
     shows: "Undo",
+    mayCut: [PLACE],
   },
   {
     name: "send-contact",

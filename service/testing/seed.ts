@@ -20,8 +20,8 @@ export const Seed = z.object({
 });
 
 /**
- * Accounts `p001`, `p002`, … with the password "password". They have no keys, so their chats stay in the clear.
- * Phones that are connected hear of it when they connect again.
+ * Accounts `p001`, `p002`, … with the password "password". They have no keys, so their chats stay in the clear, and
+ * have read everything. Phones that are connected hear of it when they connect again.
  */
 export function seed(service: Service, { people, chats, messages }: z.output<typeof Seed>) {
   // What these changes would tell is left unsaid: it could be hundreds of thousands of frames.
@@ -45,6 +45,10 @@ export function seed(service: Service, { people, chats, messages }: z.output<typ
           content: { type: "text", text: textOf(count) },
         });
       }
+      service.store.run(
+        "update members set read_seq = (select last_seq from conversations where id = ?1) where conversation_id = ?1",
+        chatId,
+      );
     }
   });
 }

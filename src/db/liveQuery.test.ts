@@ -64,9 +64,14 @@ test("emptying a whole table is a change too; other tables are not", () => {
   expect(live.read([])).toEqual([]);
 });
 
-test("a covered screen waits, and catches up when it shows again", () => {
+test("a covered screen waits, and catches up with what concerns it when it shows again", () => {
   const { live, query, hide } = shown(allUsers, ["users"]);
   hide();
+  db.update(kv).set({ value: "c" }).run();
+  const hideAgain = live.mount();
+  expect(query).toHaveBeenCalledTimes(1);
+
+  hideAgain();
   db.delete(users).where(eq(users.id, "ana")).run();
   vi.advanceTimersByTime(100);
   expect(query).toHaveBeenCalledTimes(1);
