@@ -1,6 +1,6 @@
 // npm test: from a fresh clone to one verdict.
 import { cpSync, existsSync, mkdtempSync, readFileSync, rmSync, symlinkSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { availableParallelism, tmpdir } from "node:os";
 import { join } from "node:path";
 import { ensureInstalled, projectNode, root, run } from "./toolchain.mjs";
 
@@ -30,7 +30,7 @@ try {
     ["the browser build", buildWeb],
   ]);
   await all([
-    ["tests in the browser", () => vitest("browser", { CHROME: browser })],
+    ["tests in the browser", () => vitest("browser", { CHROME: browser }, sideBySide())],
     ["tests on phones", () => vitest("phone", { PHONE_BUNDLE: phoneBundle })],
   ]);
 } catch (error) {
@@ -41,9 +41,22 @@ try {
   console.log(`${count.passed} passed, ${count.failed} failed`);
 }
 
-async function vitest(project, env = {}) {
+/** Each file has a browser and a service of its own, which together keep two or three processors busy. */
+function sideBySide() {
+  return ["--fileParallelism", `--maxWorkers=${Math.max(1, Math.floor(availableParallelism() / 2.5))}`];
+}
+
+async function vitest(project, env = {}, options = []) {
   const report = join(scratch, `${project}.json`);
-  const args = ["run", "--project", project, "--reporter=dot", "--reporter=json", `--outputFile=${report}`];
+  const args = [
+    "run",
+    "--project",
+    project,
+    "--reporter=dot",
+    "--reporter=json",
+    `--outputFile=${report}`,
+    ...options,
+  ];
   try {
     // All failures have room: the first one often brings about the others.
     await run(projectNode(), ["node_modules/vitest/vitest.mjs", ...args], { quiet: true, lines: 400, env });
