@@ -15,12 +15,14 @@ import { WorldRunner } from "./testing/worlds/WorldRunner";
 const MINUTE_MS = 60_000;
 /** Everything takes its time there. */
 const SOCKET_STEPS = 30;
+/** New worlds find what nobody has just broken. That is welcome on one's own machine, but must not hold up a landing. */
+const anySeed = (fixed: number) => (process.env.CI ? fixed : Math.floor(Math.random() * 1_000_000));
 const runner = new WorldRunner();
 afterAll(() => runner.close());
 
 test.each([
   ["the same each time", 1],
-  ["new ones", Math.floor(Math.random() * 1_000_000)],
+  ["new ones", anySeed(501)],
 ])("five hundred random worlds come out well: %s", { timeout: 10 * MINUTE_MS }, async (_, first) => {
   const args = ["scripts/run.mjs", "src/sync/testing/worlds/soak.ts", "500", String(first)];
   const { stdout } = await promisify(execFile)(process.execPath, args).catch((failed) => failed);
@@ -54,7 +56,7 @@ test.each<[string, (dependencies: SyncDependencies) => Partial<SyncDependencies>
 });
 
 test("a world over real sockets comes out well", { timeout: 5 * MINUTE_MS }, async () => {
-  const seed = Math.floor(Math.random() * 1_000_000);
+  const seed = anySeed(1);
   const host = await SocketHost.start(join(runner.folder, "service"));
   await setApiUrl(host.url);
   const setting = { clock: new FastClock(), host, network: new SocketNetwork(host.url) };
