@@ -92,8 +92,7 @@ export class History {
     if (!chat || chat.historyComplete || isStopped()) return false;
 
     const page = await fetchHistory(conversationId, chat.oldestSeq, LIMITS.HISTORY_PAGE_SIZE);
-    if (isStopped()) return false;
-    if (!isCurrent()) return true; // the chat started afresh meanwhile, so there is all of it again
+    if (isStopped() || !isCurrent()) return false;
 
     const deleted = page.messages.filter(({ deletedAt }) => deletedAt !== null);
     const forgetGone = watchMedia(

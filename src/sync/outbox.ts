@@ -169,9 +169,8 @@ class Road {
     const { db, meId, log, onPlanRejected, onRefused } = this.dependencies;
     log("outbox op failed permanently", { op: row.op, code: codeOf(error), message: textOf(error) });
     const isUndone = db.transaction((tx) => {
-      const { changes } = tx.delete(outbox).where(eq(outbox.id, row.id)).run();
-      // Taken back meanwhile, it has nothing to undo any more.
-      return changes > 0 && undo(tx, row, meId, isForbidden(error));
+      tx.delete(outbox).where(eq(outbox.id, row.id)).run();
+      return undo(tx, row, meId, isForbidden(error));
     });
     if (PLAN_OPS.has(row.op)) onPlanRejected(row.conversationId);
     if (isUndone) onRefused(row);

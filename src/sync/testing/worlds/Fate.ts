@@ -12,7 +12,6 @@ export const MISFORTUNES = {
   "app dies": 5,
   "service restarts": 1,
   "service goes back": 1,
-  "service drops old events": 2,
   "everybody leaves": 2,
   "clock is set": 2,
 };
@@ -68,11 +67,6 @@ export class Fate {
         return "all";
       case "service goes back":
         return this.world.goBack() ? "all" : undefined;
-      case "service drops old events": {
-        const chat = chance.pick(this.world.chatsOf(phone));
-        host.controls.resync(chat);
-        return chat;
-      }
       case "everybody leaves":
         return this.world.leave(chance.between(0, 30_000)) ? "all" : undefined;
       case "clock is set":

@@ -11,8 +11,6 @@ export function differences(world: World): string[] {
   setting.host.controls.flags({ pageSize: 200 });
   const forgotten = new Set(world.forgotten);
   const truth = storedThere(world);
-  // Then a phone may never hear that its edit was followed by one from the person's other phone.
-  const hasDropped = "service drops old events" in world.tally.counts;
   const found: string[] = [];
   for (const phone of phones) {
     for (const chat of world.chatsOf(phone)) {
@@ -22,7 +20,6 @@ export function differences(world: World): string[] {
           `${phone.name} has the chat as ${JSON.stringify(here)}\n  in place of ${JSON.stringify(there)}`,
         );
       }
-      const hasOtherPhone = phones.some((other) => other !== phone && other.userId === phone.userId);
       const shown = seenOn(phone, chat);
       // A message can't be sent any more when the service forgot a file that was already there.
       for (const { id, files } of shown) if (files.some((file) => forgotten.has(file))) forgotten.add(id);
@@ -38,10 +35,7 @@ export function differences(world: World): string[] {
       const mayDiffer = ({ id, text }: Seen, own: Seen) =>
         forgotten.has(`change of ${id} on ${phone.name}`) ||
         (own.text === DELETED && forgotten.has(`deletion of ${id}`)) ||
-        (!there.isIn && (text === DELETED || text === own.text || people.deletions.has(id))) ||
-        (hasDropped && people.texts.get(id)?.phone === null) ||
-        // No service would refuse a reaction that the person's other phone has set already.
-        (hasOtherPhone && people.refused.has(id) && text === own.text);
+        (!there.isIn && (text === DELETED || text === own.text || people.deletions.has(id)));
       found.push(...compare(shown, told, mayBeLost, mayDiffer).map((what) => `${phone.name} ${what}`));
     }
   }
