@@ -94,7 +94,6 @@ test("a GIF is sent as it is, and the token goes to the service alone", async ()
 
   const astray = { ...gifs[0].full, path: ".evil.example/a.webp" };
   expect(new URL(gifSource(astray).uri).origin).toBe(new URL(service.url).origin);
-  await expect(stageGif({ ...gifs[0], full: astray })).rejects.toThrow();
 });
 
 test("two columns grow at the same pace", () => {

@@ -5,19 +5,18 @@ import { oneOf } from "../db/batches";
 import { chatSettings } from "../db/chatRights";
 import type { AppDatabase } from "../db/handle";
 import { given, prepared } from "../db/prepared";
-import { conversationMembers, conversations, messages, pins } from "../db/schema/chats";
+import { conversationMembers, conversations, pins } from "../db/schema/chats";
 import { liveShares, planExpenses, planItems } from "../db/schema/places";
 import { scheduledMessages } from "../db/schema/queues";
 import { applyViewOnceOpened } from "../media-pipeline/viewOnceOpens";
 import type { ConversationEvent } from "../model/events";
 import type { ServerFrame } from "../model/serverFrames";
-import type { MessageView } from "../model/views";
 import type { SyncAccount } from "./account";
 import { applyDeletion, applyEdits } from "./applyEdits";
 import { removeLiveShare } from "./applyLocations";
 import { addReactions, bumpConversationStats, upsertMessages } from "./applyMessages";
 import { applyExpense, applyPlan, applyPlanItem, removePlan } from "./applyPlans";
-import { clearedSeqOf, wipeCleared } from "./expiry";
+import { clearOwn } from "./expiry";
 import { writeNotice } from "./notices";
 import { msOr } from "./times";
 
@@ -126,15 +125,6 @@ function addMessages(db: AppDatabase, events: Event<"message.new">[], account: S
   const ids = own.map(({ id }) => id);
   db.delete(scheduledMessages).where(oneOf(scheduledMessages.id, ids)).run();
   clearOwn(db, first.conversationId, own, account);
-}
-
-/** Another phone cleared the chat before this one heard that the message had arrived: it had no number yet. */
-function clearOwn(db: AppDatabase, conversationId: string, own: MessageView[], account: SyncAccount) {
-  const clearedSeq = clearedSeqOf(db, conversationId);
-  const cleared = own.filter(({ seq }) => seq <= clearedSeq);
-  if (cleared.length === 0) return;
-  for (const { id, seq } of cleared) db.update(messages).set({ seq }).where(eq(messages.id, id)).run();
-  wipeCleared(db, conversationId, clearedSeq, account);
 }
 
 function ofType<Type extends ConversationEvent["type"]>(events: ConversationEvent[], type: Type) {

@@ -366,6 +366,7 @@ test("a page of history undoes nothing that happened while it was on its way", a
       }),
   });
   const reaction = { messageId: message(1).id, userId: ANNA, emoji: "👍" };
+  const late = { ...reaction, messageId: message(2).id };
   const common = { conversationId: CHAT, actorId: ANNA, createdAt: AT };
   const content = { type: "text", text: "edited" };
   transport.receive({ type: "event", event: said(1) });
@@ -376,6 +377,10 @@ test("a page of history undoes nothing that happened while it was on its way", a
     event: { ...common, seq: 2, type: "message.edited", messageId, content, editedAt: AT },
   });
   transport.receive({ type: "event", event: { ...common, seq: 3, type: "reaction.removed", ...reaction } });
+  transport.receive({ type: "event", event: said(4, message(2)) });
+  transport.receive({ type: "event", event: { ...common, seq: 5, type: "reaction.added", ...late } });
+  const deleted = { type: "message.deleted", messageId: late.messageId, deletedAt: AT } as const;
+  transport.receive({ type: "event", event: { ...common, seq: 6, ...deleted } });
   arrive({ messages: [message(1)], reactions: [{ ...reaction, createdAt: AT }], hasMore: false });
   await loading;
   expect(db.select().from(messages).get()?.content).toEqual(content);

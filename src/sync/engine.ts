@@ -16,7 +16,7 @@ import type {
   TransportState,
 } from "./dependencies";
 import { dispatch } from "./dispatch";
-import { LOCAL_EXPIRY_TICK_MS } from "./expiry";
+import { clearOwn, LOCAL_EXPIRY_TICK_MS } from "./expiry";
 import { History } from "./history";
 import { MessageOps } from "./messageOps";
 import { Outbox } from "./outbox";
@@ -60,6 +60,7 @@ export class SyncEngine {
     this.outbox = new Outbox({
       ...dependencies,
       onSending: (messageId) => this.uploads.giveUpPicture(messageId),
+      onSent: (tx, chat, message) => clearOwn(tx, chat, [message], this.account),
       onPlanRejected: (conversationId) => void this.plans.loadPlans(conversationId),
       onRefused: ({ op }) => {
         const operation = REFUSED[op];

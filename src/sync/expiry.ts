@@ -6,6 +6,7 @@ import { sealedReactions } from "../db/schema/encryption";
 import { ftsUpdate } from "../db/search";
 import { mediaOf } from "../media-pipeline/contentMedia";
 import type { OpaqueContent } from "../model/content";
+import type { MessageView } from "../model/views";
 import type { ClearedMessages, SyncAccount } from "./account";
 
 // Rows stay, hidden and empty: sequence numbers and cursors count on them.
@@ -60,6 +61,20 @@ export function wipeCleared(db: AppDatabase, conversationId: string, upToSeq: nu
     ids: ids.concat(shown.map(({ id }) => id)),
     files: files.concat(shown.flatMap(({ content }) => mediaOf(content))),
   };
+}
+
+/** Another phone cleared the chat before this one heard that its messages had arrived: they had no numbers yet. */
+export function clearOwn(
+  db: AppDatabase,
+  conversationId: string,
+  arrived: Pick<MessageView, "id" | "seq">[],
+  account: SyncAccount,
+) {
+  const clearedSeq = clearedSeqOf(db, conversationId);
+  const cleared = arrived.filter(({ seq }) => seq <= clearedSeq);
+  if (cleared.length === 0) return;
+  for (const { id, seq } of cleared) db.update(messages).set({ seq }).where(eq(messages.id, id)).run();
+  wipeCleared(db, conversationId, clearedSeq, account);
 }
 
 /** What was cleared since the last call. */

@@ -92,7 +92,8 @@ export class History {
     if (!chat || chat.historyComplete || isStopped()) return false;
 
     const page = await fetchHistory(conversationId, chat.oldestSeq, LIMITS.HISTORY_PAGE_SIZE);
-    if (isStopped() || !isCurrent()) return false;
+    if (isStopped()) return false;
+    if (!isCurrent()) return true; // the chat started afresh meanwhile, so there is all of it again
 
     const deleted = page.messages.filter(({ deletedAt }) => deletedAt !== null);
     const forgetGone = watchMedia(

@@ -215,6 +215,20 @@ test.each([
   expect(onRefused.mock.calls).toEqual([["edit"]]);
 });
 
+test("a message that the service confirms after another phone cleared the chat is cleared too", async () => {
+  const { engine, db, transport } = phone;
+  db.update(conversations).set({ clearedSeq: 8 }).run();
+  transport.state = "open";
+  transport.answer = () => ({ seq: 8 });
+  const cleared = engine.sendMessage({ conversationId: CHAT, kind: "text", content: HELLO });
+  await settled();
+  transport.answer = () => ({ seq: 9 });
+  const kept = engine.sendMessage({ conversationId: CHAT, kind: "text", content: HELLO });
+  await settled();
+  expect(messageNow(cleared)).toMatchObject({ hiddenLocally: true, content: {} });
+  expect(messageNow(kept)).toMatchObject({ hiddenLocally: false, content: HELLO });
+});
+
 test("an edit of a message whose files are on their way goes out with the message", () => {
   const { engine, db, queued } = phone;
   const upload = { uri: "photo", mime: "image/jpeg", purpose: "attachment" as const };

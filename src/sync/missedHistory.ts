@@ -25,6 +25,7 @@ export function noteMissed(db: AppDatabase, conversationId: string) {
 
 /** Unread messages are counted from what is stored. A page of each chat is enough: nobody counts beyond 99. */
 export function noteUnread(db: AppDatabase, views: ConversationView[], meId: string) {
+  forgetFound(db);
   const wanted = views.flatMap(({ id, lastSeq, members }) => {
     const readSeq = members.find(({ userId }) => userId === meId)?.readSeq ?? 0;
     return readSeq < lastSeq ? [[KEY + id, Math.max(readSeq, lastSeq - LIMITS.HISTORY_PAGE_SIZE + 1)]] : [];
@@ -36,11 +37,10 @@ export function noteUnread(db: AppDatabase, views: ConversationView[], meId: str
 
 /** The chats in which something happened last come first. */
 export function missedHistory(db: AppDatabase): MissedHistory[] {
-  forgetFound(db);
   return db.all<MissedHistory>(sql`
     select id as "conversationId", cast(value as integer) as "downToSeq"
     from kv join conversations on key = ${KEY} || id
-    where ${IS_OURS} order by last_message_at desc`);
+    where ${IS_OURS} and ${IS_MISSING} order by last_message_at desc`);
 }
 
 /** The service has none of it. */
@@ -51,9 +51,9 @@ export function forgetMissed(db: AppDatabase, conversationId: string) {
 function forgetFound(db: AppDatabase) {
   db.run(sql`
     delete from kv where ${IS_OURS} and not exists (
-      select 1 from conversations where ${KEY} || id = key and not history_complete
-        and (oldest_seq is null or oldest_seq > cast(value as integer))
+      select 1 from conversations where ${KEY} || id = key and ${IS_MISSING}
     )`);
 }
 
+const IS_MISSING = sql`not history_complete and (oldest_seq is null or oldest_seq > cast(value as integer))`;
 const IS_OURS = sql`key >= ${KEY} and key < ${`${KEY}~`}`;

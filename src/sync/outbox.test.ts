@@ -50,7 +50,7 @@ function newOutbox(more: Partial<OutboxDependencies> = {}) {
   return new Outbox({
     ...{ db, clock, transport: socket, meId: ME, log: nothing },
     ...{ seal: async (frame) => frame, restSend: () => Promise.reject(timeout) },
-    ...{ onSending: nothing, onPlanRejected: nothing, onRest: nothing },
+    ...{ onSending: nothing, onSent: nothing, onPlanRejected: nothing, onRest: nothing },
     onRefused: ({ op }) => refused.push(op),
     ...more,
   });

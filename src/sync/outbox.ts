@@ -36,6 +36,7 @@ export interface OutboxDependencies extends Pick<SyncDependencies, "restSend" | 
   log: Log;
   /** The message goes now, with the files that it has by now. */
   onSending(messageId: string): void;
+  onSent(tx: Transaction, conversationId: string, message: { id: string; seq: number }): void;
   onPlanRejected(conversationId: string): void;
   /** What the operation had changed here was undone. */
   onRefused(row: OutboxRow): void;
@@ -150,7 +151,7 @@ class Road {
           : await transport.request(sealed);
       if (this.isStopped) return false;
       db.transaction((tx) => {
-        if (row.op === "message.send") markSent(tx, row, answer);
+        if (row.op === "message.send") this.takeSent(tx, row, answer);
         tx.delete(outbox).where(eq(outbox.id, row.id)).run();
       });
       return true;
@@ -158,6 +159,13 @@ class Road {
       if (this.isStopped) return false;
       return isFinal(error, overRest) ? this.giveUp(row, error) : this.postpone(row, error);
     }
+  }
+
+  private takeSent(tx: Transaction, row: OutboxRow, answer: { seq?: number; createdAt?: string }) {
+    markSent(tx, row, answer);
+    const { seq } = answer;
+    if (seq !== undefined)
+      this.dependencies.onSent(tx, row.conversationId, { id: String(row.payload.id), seq });
   }
 
   private isQueued({ id }: OutboxRow): boolean {
@@ -169,8 +177,9 @@ class Road {
     const { db, meId, log, onPlanRejected, onRefused } = this.dependencies;
     log("outbox op failed permanently", { op: row.op, code: codeOf(error), message: textOf(error) });
     const isUndone = db.transaction((tx) => {
-      tx.delete(outbox).where(eq(outbox.id, row.id)).run();
-      return undo(tx, row, meId, isForbidden(error));
+      const { changes } = tx.delete(outbox).where(eq(outbox.id, row.id)).run();
+      // Taken back meanwhile, it has nothing to undo any more.
+      return changes > 0 && undo(tx, row, meId, isForbidden(error));
     });
     if (PLAN_OPS.has(row.op)) onPlanRejected(row.conversationId);
     if (isUndone) onRefused(row);

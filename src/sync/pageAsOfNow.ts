@@ -15,6 +15,13 @@ export function pageAsOfNow(page: HistoryPage, events: ConversationEvent[]): His
         });
         break;
       }
+      case "message.deleted": {
+        // That it is deleted, the stored message says already.
+        const { messageId } = event;
+        reactions = reactions.filter((one) => one.messageId !== messageId);
+        sealedReactions = sealedReactions.filter((one) => !isJsonObject(one) || one.messageId !== messageId);
+        break;
+      }
       case "reaction.added":
       case "reaction.removed": {
         const { messageId, userId, emoji, createdAt } = event;

@@ -1,7 +1,9 @@
 import { and, eq, gt, isNull, notInArray } from "drizzle-orm";
 import type { Transaction } from "../db/handle";
 import { messages } from "../db/schema/chats";
+import { outbox } from "../db/schema/queues";
 import type { SyncAccount } from "./account";
+import { isEditOf } from "./applyEdits";
 import { enqueueSend } from "./enqueueSend";
 
 /**
@@ -26,6 +28,10 @@ export function sendAgain(tx: Transaction, conversationId: string, afterSeq: num
     )
     .returning()
     .all();
-  for (const message of lost) enqueueSend(tx, message, { isLate: true });
+  for (const message of lost) {
+    // It goes as it reads now. By itself, an edit of what the service doesn't have would be refused and undone.
+    tx.delete(outbox).where(isEditOf(message.id)).run();
+    enqueueSend(tx, message, { isLate: true });
+  }
   account.hasQueued ||= lost.length > 0;
 }

@@ -2,9 +2,9 @@ import { conversations } from "../../db/schema/chats";
 import type { World } from "../../sync/testing/worlds/World";
 
 const STEP_MS = 5000;
-/** A key that never came is asked for again at the first connection after ten minutes. */
+/** A key that never came is asked for again at the first connection after ten minutes, and then after an hour. */
 const CONNECTED_MS = 11 * 60_000;
-const PATIENCE_MS = 4 * CONNECTED_MS;
+const PATIENCE_MS = 7 * CONNECTED_MS;
 
 /** Lets time pass, with people who scroll up in all of their chats. Answers whether it came to that. */
 export async function until({ phones, setting }: World, isReached: () => boolean): Promise<boolean> {

@@ -12,9 +12,13 @@ export const MISFORTUNES = {
   "app dies": 5,
   "service restarts": 1,
   "service goes back": 1,
+  "service drops old events": 2,
   "everybody leaves": 2,
   "clock is set": 2,
 };
+/** How late an answer can come. */
+export const LONGEST_STALL_MS = 25_000;
+
 type Misfortune = keyof typeof MISFORTUNES;
 
 const WORK = [
@@ -67,6 +71,11 @@ export class Fate {
         return "all";
       case "service goes back":
         return this.world.goBack() ? "all" : undefined;
+      case "service drops old events": {
+        const chat = chance.pick(this.world.chatsOf(phone));
+        host.controls.resync(chat);
+        return chat;
+      }
       case "everybody leaves":
         return this.world.leave(chance.between(0, 30_000)) ? "all" : undefined;
       case "clock is set":
@@ -81,7 +90,7 @@ export class Fate {
         socket.cut(chance.between(0, 60_000));
         break;
       case "answers come late":
-        socket.stall(chance.between(5000, 25_000));
+        socket.stall(chance.between(5000, LONGEST_STALL_MS));
         break;
       case "phone is offline":
         app.line.goOffline(chance.between(1000, 60_000));

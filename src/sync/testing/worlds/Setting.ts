@@ -32,6 +32,10 @@ export interface Host {
 }
 
 export interface Network {
+  /** On bad days, some answers take long. */
+  isTroubled?: boolean;
+  /** How often the service was lost. What it had still answered went with it. */
+  lifetimes?: number;
   /** Hears what reaches whom. */
   onTraffic: (line: Line, what: string) => void;
   open(line: Line, events: SocketEvents): LineSocket;

@@ -91,7 +91,7 @@ export class World {
       for (const { seq, chat, change } of unheard) {
         if (seq > (lastSeqOf(host.store, chat) ?? 0)) this.forgotten.add(change);
       }
-      this.restores++;
+      this.setting.network.lifetimes = ++this.restores;
     }
     host.controls.save();
     this.savedIn = host.store;
@@ -118,7 +118,8 @@ export class World {
   }
 
   async endBadDays() {
-    const { host } = this.setting;
+    const { host, network } = this.setting;
+    network.isTroubled = false;
     if (host.isDown) await host.start();
     host.controls.misfortunes.end();
     this.comeBack();

@@ -1,6 +1,6 @@
 import { getMessage } from "../../../db/messageQueries";
 import type { Deed, People } from "./People";
-import { chatSeenOn, chatToldTo, DELETED, type Seen, seenOn, storedThere, toldTo } from "./seen";
+import { chatSeenOn, chatToldTo, DELETED, type Seen, seenOn, storedThere, toldTo, viewFor } from "./seen";
 import type { World } from "./World";
 
 type Truth = ReturnType<typeof storedThere>;
@@ -11,6 +11,8 @@ export function differences(world: World): string[] {
   setting.host.controls.flags({ pageSize: 200 });
   const forgotten = new Set(world.forgotten);
   const truth = storedThere(world);
+  // Then a phone may never hear that its edit was followed by one from the person's other phone.
+  const hasDropped = "service drops old events" in world.tally.counts;
   const found: string[] = [];
   for (const phone of phones) {
     for (const chat of world.chatsOf(phone)) {
@@ -20,6 +22,7 @@ export function differences(world: World): string[] {
           `${phone.name} has the chat as ${JSON.stringify(here)}\n  in place of ${JSON.stringify(there)}`,
         );
       }
+      const hasOtherPhone = phones.some((other) => other !== phone && other.userId === phone.userId);
       const shown = seenOn(phone, chat);
       // A message can't be sent any more when the service forgot a file that was already there.
       for (const { id, files } of shown) if (files.some((file) => forgotten.has(file))) forgotten.add(id);
@@ -31,11 +34,19 @@ export function differences(world: World): string[] {
         people.refused.has(id) ||
         (restores > 0 && truth.has(id)) ||
         (!there.isIn && truth.get(id)?.text === DELETED);
+      // What was edited while they were out of the chat is sealed for the others.
+      const me = viewFor(world, phone.userId, chat).members.find(({ userId }) => userId === phone.userId);
+      const wasAway = (id: string) => (truth.get(id)?.editedAt ?? "9") < (me?.joinedAt ?? "");
       // Who left doesn't hear what is taken away later.
       const mayDiffer = ({ id, text }: Seen, own: Seen) =>
         forgotten.has(`change of ${id} on ${phone.name}`) ||
         (own.text === DELETED && forgotten.has(`deletion of ${id}`)) ||
-        (!there.isIn && (text === DELETED || text === own.text || people.deletions.has(id)));
+        wasAway(id) ||
+        (!there.isIn && (text === DELETED || text === own.text || people.deletions.has(id))) ||
+        (hasDropped && people.texts.get(id)?.phone === null) ||
+        // No service would refuse a reaction that the person's other phone has set already, nor take one anew that
+        // the other phone has removed since its answer got lost. The event that told so may be dropped.
+        (hasOtherPhone && (hasDropped || people.refused.has(id)) && text === own.text);
       found.push(...compare(shown, told, mayBeLost, mayDiffer).map((what) => `${phone.name} ${what}`));
     }
   }

@@ -1,8 +1,10 @@
 import { eq, lt } from "drizzle-orm";
 import { conversations, messages } from "../../../db/schema/chats";
 import { outbox, pendingUploads } from "../../../db/schema/queues";
+import { missedHistory } from "../../missedHistory";
 import { NEVER_RETRY_AT } from "../../uploads";
 import type { App } from "./App";
+import { LONGEST_STALL_MS } from "./Fate";
 import type { Phone } from "./Phone";
 import type { Setting } from "./Setting";
 import { viewFor } from "./seen";
@@ -19,9 +21,9 @@ const CONNECTED_MS = 11 * 60_000;
 export async function comeToRest(world: World): Promise<string[]> {
   await world.endBadDays();
   let unrest: string[] = [];
-  for (let waited = 0; waited < PATIENCE_MS; waited += STEP_MS) {
-    if (waited % CONNECTED_MS === 0) for (const { app } of world.phones) app?.line.cut(0);
+  for (let waited = STEP_MS; waited < PATIENCE_MS; waited += STEP_MS) {
     await world.setting.clock.advance(STEP_MS);
+    if (waited % CONNECTED_MS === 0) for (const { app } of world.phones) app?.line.cut(0);
     unrest = world.phones.flatMap((phone) => unrestOf(world, phone).map((what) => `${phone.name}: ${what}`));
     if (unrest.length === 0) break;
   }
@@ -31,6 +33,7 @@ export async function comeToRest(world: World): Promise<string[]> {
 /** Everybody writes a last line and puts the phone away at once. Answers what stayed behind. */
 export async function sayGoodbye(world: World): Promise<string[]> {
   const { people, phones, setting } = world;
+  await setting.clock.advance(LONGEST_STALL_MS); // what a bad day holds up is still under way
   const lines = phones.flatMap((phone) => people.writeLast(phone) ?? []);
   world.leave(GOODBYE_MS);
   await setting.clock.advance(GOODBYE_MS - 1);
@@ -80,6 +83,7 @@ function unrestOf(world: World, phone: Phone): string[] {
     const { lastSeq } = viewFor(world, phone.userId, id);
     if (cursorSeq !== lastSeq) unrest.push(`${id} stands at ${cursorSeq} of ${lastSeq}`);
   }
+  for (const { conversationId } of missedHistory(db)) unrest.push(`${conversationId} has a hole`);
   for (const { id } of db.select().from(messages).where(eq(messages.undecryptable, true)).all()) {
     if (isKnown(world, id)) unrest.push(`${id} can't be read`);
   }

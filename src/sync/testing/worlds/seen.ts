@@ -71,7 +71,8 @@ export function storedThere(world: World) {
     messages.map((message) => {
       const own = reactions.filter(({ messageId }) => messageId === message.id);
       const { text } = seen(message, opened(world, message));
-      return [message.id, { text, reactions: namesOf(world, own), seq: message.seq }];
+      const { seq, editedAt } = message;
+      return [message.id, { text, reactions: namesOf(world, own), seq, editedAt }];
     }),
   );
 }

@@ -22,6 +22,8 @@ interface Answer {
 /** Carries frames and requests, each in its own time. */
 export class SimulatedNetwork implements Network {
   onTraffic = (_line: Line, _what: string) => {};
+  isTroubled = true;
+  lifetimes = 0;
   /** Whose request the app's client makes at this moment. */
   private caller: Line | null = null;
 
@@ -65,12 +67,14 @@ export class SimulatedNetwork implements Network {
     const line = this.caller!;
     const path = address.slice(address.indexOf("/v1") + 3);
     const request = { body: body ? JSON.parse(String(body)) : undefined };
-    const { status, record } = await this.exchange(line, `${method} ${path}`, request, (noticed) => {
-      // Often nobody tells that the other end is gone. Only whoever sets a limit hears of it.
-      const end = () => line.clock.setTimeout(() => noticed(signal?.reason), 0);
-      signal?.addEventListener("abort", end);
-      if (this.chance.chance(0.5)) line.clock.setTimeout(end, this.waitMs());
+    // Often nobody tells that the other end is gone. Then only whoever sets a limit hears of it.
+    const limit = new Promise<never>((_, reject) => {
+      signal?.addEventListener("abort", () => line.clock.setTimeout(() => reject(signal.reason), 0));
     });
+    const answer = this.exchange(line, `${method} ${path}`, request, (noticed) => {
+      if (this.chance.chance(0.5)) line.clock.setTimeout(() => noticed(new Error("Reset")), this.waitMs());
+    });
+    const { status, record } = await Promise.race([answer, limit]);
     const text = record === undefined ? "" : JSON.stringify(record);
     return { status, ok: status < 400, text: async () => text } as Response;
   };
@@ -89,7 +93,14 @@ export class SimulatedNetwork implements Network {
         const sent = body instanceof Uint8Array ? `(${body.length} bytes)` : JSON.stringify(body);
         this.onTraffic(line, `${route} ${sent} ${JSON.stringify(answer)}`);
         if (answer === null || line.isOffline) return loseTouch(reject);
-        line.clock.setTimeout(() => resolve(answer), this.tripMs());
+        // What the socket says meanwhile may be newer.
+        const isLate = this.isTroubled && this.chance.chance(0.1);
+        const tripMs = isLate ? this.waitMs() : this.tripMs();
+        const { lifetimes } = this;
+        line.clock.setTimeout(
+          () => (lifetimes === this.lifetimes ? resolve(answer) : loseTouch(reject)),
+          tripMs,
+        );
       };
       this.clock.setTimeout(() => void arrive(), this.tripMs());
     });
