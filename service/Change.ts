@@ -1,5 +1,6 @@
 import type { ServerFrame } from "../src/model/serverFrames";
 import type { Connections } from "./Connections";
+import type { RunningCalls } from "./calls/RunningCalls";
 import type { Settings } from "./settings";
 import type { Store } from "./store";
 
@@ -27,6 +28,7 @@ export class Change {
     readonly connections: Connections,
     readonly now: number,
     readonly settings: Settings,
+    readonly calls: RunningCalls,
   ) {
     this.time = new Date(now).toISOString();
   }

@@ -9,6 +9,10 @@ import { passkeyEndpoints } from "./accounts/passkeys";
 import { securityEndpoints } from "./accounts/security";
 import { type Asker, Change } from "./Change";
 import { type Connection, Connections, type Link } from "./Connections";
+import { callTimes } from "./calls/calling";
+import { callLinkEndpoints } from "./calls/callLinks";
+import { callEndpoints, callFrames } from "./calls/calls";
+import { RunningCalls } from "./calls/RunningCalls";
 import { communityEndpoints } from "./chats/communities";
 import { directChatEndpoints } from "./chats/directChats";
 import { groupEndpoints } from "./chats/groups";
@@ -74,6 +78,8 @@ const endpoints = [
   ...viewOnceEndpoints,
   ...gifEndpoints,
   ...blockEndpoints,
+  ...callEndpoints,
+  ...callLinkEndpoints,
   ...testPushEndpoints,
   ...reportEndpoints,
 ];
@@ -90,13 +96,14 @@ const frames = [
   ...markFrames,
   ...typingFrames,
   ...presenceFrames,
+  ...callFrames,
   ...planFrames,
   ...expenseFrames,
   ...checklistFrames,
 ];
 
 /** What time brings about by itself. */
-const dueWork: DueWork[] = [messageExpiry, scheduledSending, unusedComputers];
+const dueWork: DueWork[] = [messageExpiry, scheduledSending, unusedComputers, callTimes];
 
 const frameHandlers = new Map(frames.map((handler) => [handler.type, handler]));
 
@@ -107,6 +114,7 @@ const frameHandlers = new Map(frames.map((handler) => [handler.type, handler]));
 export class Service {
   readonly connections = new Connections();
   readonly settings = defaultSettings();
+  readonly calls = new RunningCalls();
   /** Tests put the service's clock forward. */
   timeShiftMs = 0;
   /** Called after every change: something may be due earlier than before. */
@@ -125,16 +133,17 @@ export class Service {
 
   /** One change, told to everybody concerned once it is stored. */
   change<Result>(work: (change: Change) => Result): Result {
-    const change = new Change(this.store, this.connections, this.now(), this.settings);
+    const change = new Change(this.store, this.connections, this.now(), this.settings, this.calls);
     const result = this.store.transaction(() => work(change));
     change.deliver();
+    this.calls.watch(this.connections, change.now);
     this.onChange?.();
     return result;
   }
 
   /** When `runDue` next has something to do; null while nothing waits. */
   nextDue(): number | null {
-    const times = dueWork.map(({ nextAt }) => nextAt(this.store)).filter((at) => at !== null);
+    const times = dueWork.map(({ nextAt }) => nextAt(this.store, this.calls)).filter((at) => at !== null);
     return times.length > 0 ? Math.min(...times) : null;
   }
 

@@ -7,6 +7,7 @@ export const MESSAGES = {
   badJson: "This is not valid JSON",
   badToken: "Session expired, please sign in again",
   blocked: "You cannot write to this person",
+  callLinkLimit: "You have too many call links",
   cannotAdd: "You cannot add this person",
   checklistLimit: "This checklist is full",
   deletedAccount: "Deleted account",
@@ -36,14 +37,18 @@ export const MESSAGES = {
   timeTooNear: "Pick a time ahead",
   tooLarge: "This is too large",
   tooManyPins: "Too many pins",
+  turnedAway: "You were not let into this call",
   usernameTaken: "This username is taken",
   wrongLogin: "Wrong username or password",
   wrongPassword: "Wrong password",
 
   // On lock screens, in the phone's language
+  missedVideoCall: "Missed video call",
+  missedVoiceCall: "Missed voice call",
   newMessage: "New message",
   newMessageFor: "New message for @{username}",
   reacted: "{name} reacted to your message",
   reactedWith: "{name} reacted {emoji} to your message",
   testPush: "Notifications are on",
+  wantsToJoin: "{name} wants to join",
 } as const;

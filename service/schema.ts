@@ -156,6 +156,11 @@ create table if not exists links (
   expires_at integer not null, device_id text references devices on delete cascade, sealed text
 ) strict;
 
+create table if not exists call_links (
+  id text primary key, user_id text not null references users, name text, approval integer not null,
+  created_at integer not null, used_at integer not null
+) strict;
+
 create table if not exists pushes (
   id text primary key, device_id text not null, at integer not null,
   category text, channel text, title text, body text, data text not null

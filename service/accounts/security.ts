@@ -1,5 +1,6 @@
 import { ChangePasswordRequest, DeleteAccountRequest } from "../../src/model/account";
 import type { Change } from "../Change";
+import { leaveOtherCall } from "../calls/calling";
 import { leaveGroup } from "../chats/leaving";
 import { signedIn } from "../endpoint";
 import { Failure } from "../failure";
@@ -32,6 +33,7 @@ function deleteAccount(change: Change, userId: string) {
     userId,
   );
   for (const { id } of groups) leaveGroup(change, id, userId, userId);
+  leaveOtherCall(change, userId);
   endDevices(change, userId);
   for (const table of ["scheduled", "identity_keys", "backup_identity", "backup_entries", "blocks"]) {
     store.run(`delete from ${table} where user_id = ?`, userId);

@@ -1,5 +1,6 @@
 import type { MemberRole } from "../../src/model/enumerations";
 import type { Change } from "../Change";
+import { leaveCallsIn } from "../calls/calling";
 import { viewAtLeaving } from "./conversationView";
 import { addEvent } from "./events";
 import { memberRow } from "./membership";
@@ -20,6 +21,7 @@ export function leaveGroup(change: Change, chatId: string, userId: string, actor
     userId,
   );
   if (wasOwner) passOn(change, chatId);
+  leaveCallsIn(change, userId, chatId);
 }
 
 export function setRole(

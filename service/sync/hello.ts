@@ -6,6 +6,8 @@ import type { Snapshot } from "../../src/model/views";
 import { everyUser, meOf } from "../accounts/users";
 import type { Change } from "../Change";
 import type { Connection } from "../Connections";
+import { callKeyFrames } from "../calls/callKeys";
+import { callsFor } from "../calls/calls";
 import { conversationView } from "../chats/conversationView";
 import { eventsPage } from "../chats/events";
 import { on } from "../frameHandler";
@@ -27,7 +29,11 @@ export const syncFrames = [
     noteDevice(change, connection, frame.appVersion);
     const snapshot = snapshotFor(change, connection.userId);
     change.reply(connection.id, { type: "snapshot", ...snapshot });
-    for (const pending of pendingKeyFrames(change.store, connection.deviceId)) {
+    const { deviceId } = connection;
+    for (const pending of [
+      ...pendingKeyFrames(change.store, deviceId),
+      ...callKeyFrames(change.calls, deviceId),
+    ]) {
       change.reply(connection.id, pending);
     }
     sendMissedEvents(change, connection, snapshot, frame.cursors);
@@ -66,7 +72,7 @@ function snapshotFor(change: Change, userId: string): Snapshot {
       conversationView(change.store, conversation_id, userId),
     ),
     locations: [],
-    calls: [],
+    calls: callsFor(change, userId),
     blockedUserIds: blockedBy(change.store, userId),
     moments: [],
     liveShares: [],

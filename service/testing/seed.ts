@@ -25,7 +25,8 @@ export const Seed = z.object({
  */
 export function seed(service: Service, { people, chats, messages }: z.output<typeof Seed>) {
   // What these changes would tell is left unsaid: it could be hundreds of thousands of frames.
-  const changeAt = (at: number) => new Change(service.store, service.connections, at, service.settings);
+  const changeAt = (at: number) =>
+    new Change(service.store, service.connections, at, service.settings, service.calls);
   const now = service.now();
   service.store.transaction(() => {
     const start = changeAt(now - messages * MINUTE_MS);

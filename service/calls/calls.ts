@@ -1,0 +1,48 @@
+import type { CallState } from "../../src/model/callState";
+import type { CallTokenResponse } from "../../src/model/calls";
+import { CallRangRequest } from "../../src/model/conversations";
+import type { Change } from "../Change";
+import { memberIn, memberRow } from "../chats/membership";
+import { signedIn } from "../endpoint";
+import { notFound } from "../failure";
+import { on } from "../frameHandler";
+import { hangUp, joinCall, noteRang, rejectCall, ringAgain, startCall } from "./calling";
+import { shareCallKeys } from "./callKeys";
+import { roomEntry } from "./roomEntry";
+
+export const callFrames = [
+  on("call.start", (change, { userId }, frame) =>
+    startCall(change, userId, frame.conversationId, frame.kind),
+  ),
+  on("call.join", (change, { userId }, frame) => joinCall(change, userId, frame.conversationId)),
+  on("call.leave", (change, { userId }, frame) => hangUp(change, userId, frame.conversationId)),
+  on("call.reject", (change, { userId }, frame) => rejectCall(change, userId, frame.conversationId)),
+  on("call.rang", (change, { userId }, frame) => noteRang(change, userId, frame.callId, frame.ringId)),
+  on("call.ring", (change, { userId }, frame) =>
+    ringAgain(change, userId, frame.conversationId, frame.userIds),
+  ),
+  on("call.key", (change, asker, frame) => shareCallKeys(change, asker, frame.callId, frame.shares)),
+];
+
+export const callEndpoints = [
+  // It may overtake the frame with which the phone joins.
+  signedIn("POST /calls/{id}/token", null, (change, { userId }, { path, headers }): CallTokenResponse => {
+    memberIn(change.store, path.id, userId);
+    const call = change.calls.in(path.id);
+    if (!call) throw notFound();
+    return { ...roomEntry(change, call.id, userId, headers), callId: call.id };
+  }),
+  signedIn("POST /calls/{id}/reject", null, (change, { userId }, { path }) =>
+    rejectCall(change, userId, path.id),
+  ),
+  signedIn("POST /calls/{id}/rang", CallRangRequest, (change, { userId }, { body }) =>
+    noteRang(change, userId, body.callId, body.ringId),
+  ),
+];
+
+/** Those of the chats that this person is in. */
+export function callsFor({ store, calls }: Change, userId: string): CallState[] {
+  return calls.all
+    .filter(({ conversationId }) => memberRow(store, conversationId, userId)?.left_at === null)
+    .map((call) => call.state());
+}
