@@ -1,7 +1,7 @@
 import { randomBytes } from "node:crypto";
 import { once } from "node:events";
 import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
-import { join, resolve } from "node:path";
+import { resolve } from "node:path";
 import { type WebSocket, WebSocketServer } from "ws";
 import { setRandomBytes } from "../src/model/ids";
 import { allowPlaying } from "./accounts/invites";
@@ -9,8 +9,11 @@ import { setPasswordCost } from "./accounts/passwords";
 import { proxyPage, proxySocket } from "./devPages";
 import { notFound } from "./failure";
 import { CORS_HEADERS, readBody, readJson, sendAnswer, sendFailure } from "./http";
+import { gifFolder } from "./media/gifs";
 import { sendPage } from "./pages";
+import { RoomServer } from "./room/RoomServer";
 import { asFailure, findEndpoint, Service } from "./Service";
+import type { RoomSettings } from "./settings";
 import { Store } from "./store";
 import { TestControls } from "./testControls";
 
@@ -23,6 +26,8 @@ export type ServiceOptions = {
   test?: boolean;
   /** The folder of the browser build, or the address of a development server that has it. */
   pages?: string;
+  /** A LiveKit server for the media of calls, in place of this service's own room. */
+  room?: RoomSettings;
   /** The play code needs no invite, so it is for services that only this machine reaches. */
   allowsPlaying?: boolean;
 };
@@ -51,7 +56,10 @@ export async function createService(options: ServiceOptions) {
 
   const store = new Store(options.dataDir);
   const service = new Service(store, Date.now);
-  if (options.dataDir) service.settings.gifs = join(options.dataDir, "gifs");
+  if (options.dataDir) service.settings.gifs = gifFolder(options.dataDir);
+  const rooms = options.room ? null : new RoomServer(service);
+  if (options.room) service.settings.room = options.room;
+  service.calls.rooms = rooms;
   const controls = options.test ? new TestControls(service) : null;
   if (options.allowsPlaying) service.change(allowPlaying);
 
@@ -84,6 +92,7 @@ export async function createService(options: ServiceOptions) {
         controls.run(pathname.slice("/test/".length), body === undefined ? {} : body),
       );
     }
+    if (rooms && isForRoom(url)) return void rooms.answer(request, response);
     if (url.pathname.startsWith("/v1/")) return answerApi(request, response, url);
     const plain = PLAIN_PAGES[url.pathname];
     if (plain) return void response.writeHead(plain.status, { "content-type": plain.type }).end(plain.text);
@@ -115,6 +124,7 @@ export async function createService(options: ServiceOptions) {
 
   server.on("upgrade", (request, socket, head) => {
     const url = new URL(request.url ?? "/", "http://service");
+    if (rooms && isForRoom(url)) return void rooms.upgrade(request, socket, head);
     if (url.pathname !== "/v1/ws") {
       if (options.pages?.startsWith("http")) proxySocket(options.pages, request, socket, head);
       else socket.destroy();
@@ -156,6 +166,7 @@ export async function createService(options: ServiceOptions) {
     service,
     controls,
     async close() {
+      rooms?.close();
       service.connections.closeAll(1001, "The service is closing");
       // Each still has its person's last presence to write down.
       await Promise.all([...sockets.clients].map(whenClosed));
@@ -166,6 +177,10 @@ export async function createService(options: ServiceOptions) {
       store.close();
     },
   };
+}
+
+function isForRoom({ pathname }: URL): boolean {
+  return pathname === "/rtc" || pathname.startsWith("/rtc/");
 }
 
 async function whenClosed(socket: WebSocket) {

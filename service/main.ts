@@ -3,6 +3,7 @@ import { formatInviteCode } from "../src/model/inviteCode";
 import { addInvite, PLAY_CODE } from "./accounts/invites";
 import { createService } from "./createService";
 
+const { ROOM_URL, ROOM_KEY, ROOM_SECRET } = process.env;
 const { PORT = "4800", DATA_DIR = "service-data", HOST, TOLVEX_TEST, PAGES } = process.env;
 const isTest = TOLVEX_TEST === "1";
 // The test controls let anybody do anything.
@@ -15,6 +16,7 @@ try {
     dataDir: DATA_DIR,
     test: isTest,
     pages: PAGES,
+    room: ROOM_URL ? { url: ROOM_URL, key: ROOM_KEY ?? "", secret: ROOM_SECRET ?? "" } : undefined,
     allowsPlaying: !host,
   });
   const code = host

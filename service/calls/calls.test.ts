@@ -12,6 +12,7 @@ let direct = "";
 
 beforeAll(async () => {
   service = await startService();
+  service.service.calls.rooms = null; // nobody here sends sound
   [ana, ben, cleo] = await service.join("ana", "ben", "cleo");
   group = (await ana.api.conversations.createGroup({ name: "Friends", memberIds: [ben.userId, cleo.userId] }))
     .id;

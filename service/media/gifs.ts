@@ -1,5 +1,5 @@
 import { closeSync, existsSync, openSync, readdirSync, readFileSync, readSync } from "node:fs";
-import { join } from "node:path";
+import { join, resolve } from "node:path";
 import { LIMITS } from "../../src/model/limits";
 import { GifsQuery, type GifsResponse, type GifView } from "../../src/model/media";
 import { FileAnswer, signedIn } from "../endpoint";
@@ -26,6 +26,15 @@ export const gifEndpoints = [
     return new FileAnswer(readFileSync(join(settings.gifs!, path.name)), { "content-type": "image/webp" });
   }),
 ];
+
+/** What `scripts/gifs.mjs` draws. */
+const OWN_GIFS = resolve("assets/art-built/gifs");
+
+/** The `gifs` folder of whoever runs the service, or else what comes with it. */
+export function gifFolder(dataDir: string): string {
+  const folder = join(dataDir, "gifs");
+  return existsSync(folder) ? folder : OWN_GIFS;
+}
 
 function gifNames({ gifs }: Settings): string[] {
   if (!gifs || !existsSync(gifs)) throw new Failure("not_configured", MESSAGES.noGifs);

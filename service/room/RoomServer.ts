@@ -1,0 +1,104 @@
+import type { IncomingMessage, ServerResponse } from "node:http";
+import { isIP } from "node:net";
+import type { Duplex } from "node:stream";
+import { WebSocketServer } from "ws";
+import type { MediaRooms } from "../calls/RunningCalls";
+import { type Pass, readPass } from "../calls/roomEntry";
+import type { Service } from "../Service";
+import type { Reach } from "./connection";
+import type { Room } from "./Room";
+
+/**
+ * Where people in calls hear and see each other: the part of the LiveKit protocol that calls need. Everything whose
+ * path begins with "/rtc" belongs to it.
+ */
+export class RoomServer implements MediaRooms {
+  private readonly rooms = new Map<string, Room>();
+  private readonly sockets = new WebSocketServer({ noServer: true });
+
+  constructor(private readonly service: Service) {}
+
+  async upgrade(request: IncomingMessage, socket: Duplex, head: Buffer) {
+    socket.on("error", () => {}); // "close" follows
+    const url = addressOf(request);
+    const refuse = (status: string) => socket.end(`HTTP/1.1 ${status}\r\nconnection: close\r\n\r\n`);
+    if (url.pathname !== "/rtc") return refuse("404 Not Found");
+    const pass = this.passIn(url);
+    if (!pass) return refuse("401 Unauthorized");
+    // Takes a moment to load, and most runs of the service see no call.
+    const { Room, sendToJoin } = await import("./Room");
+
+    this.sockets.handleUpgrade(request, socket, head, (client) => {
+      client.on("error", () => {});
+      if (url.searchParams.get("reconnect") === "1") {
+        const isBack = this.rooms.get(pass.room)?.resume(pass, url.searchParams.get("sid"), client);
+        if (!isBack) sendToJoin(client);
+      } else {
+        const room = this.rooms.get(pass.room) ?? this.open(new Room(pass.room, this));
+        room.join(pass, client, reachOf(request));
+      }
+    });
+  }
+
+  /** After a refused socket the client asks here for the reason. */
+  answer(request: IncomingMessage, response: ServerResponse) {
+    const url = addressOf(request);
+    response.setHeader("access-control-allow-origin", "*");
+    // This sends the client from its newer protocol with one connection to the one with two, spoken here.
+    if (url.pathname === "/rtc/v1/validate") return response.writeHead(404).end("Not spoken here");
+    const isValid = this.passIn(url) !== null;
+    response.writeHead(isValid ? 200 : 401).end(isValid ? "success" : "This call is over");
+  }
+
+  peopleIn(room: string): string[] {
+    return this.rooms.get(room)?.connected ?? [];
+  }
+
+  remove(room: string, userId: string) {
+    this.rooms.get(room)?.sendAway(userId);
+  }
+
+  end(room: string) {
+    this.rooms.get(room)?.end();
+  }
+
+  close() {
+    for (const room of this.rooms.values()) room.shutDown();
+  }
+
+  /** Who is gone for long is out of the call. */
+  onPresence() {
+    this.service.change(() => {});
+  }
+
+  onEnd(room: Room) {
+    this.rooms.delete(room.name);
+  }
+
+  /** A call's rooms end with it: a pass that was given before leads nowhere then. */
+  private passIn(url: URL): Pass | null {
+    const { settings, calls, store } = this.service;
+    const pass = readPass(settings.room, url.searchParams.get("access_token") ?? "", this.service.now());
+    if (!pass) return null;
+    const isOpen = calls.withId(pass.room) || store.first("select 1 from call_links where id = ?", pass.room);
+    return isOpen ? pass : null;
+  }
+
+  private open(room: Room): Room {
+    this.rooms.set(room.name, room);
+    return room;
+  }
+}
+
+function addressOf(request: IncomingMessage): URL {
+  return new URL(request.url ?? "/", "http://service");
+}
+
+/** Media takes the way that the socket took, so nobody has to look for one. */
+function reachOf(request: IncomingMessage): Reach {
+  const address = request.socket.localAddress!.replace("::ffff:", "");
+  const local = address === "::1" ? "127.0.0.1" : address;
+  // An emulator calls this machine by an address of its own.
+  const host = request.headers.host?.split(":")[0] ?? "";
+  return { local, named: isIP(host) === 4 ? host : local };
+}
