@@ -1,0 +1,173 @@
+import { beforeEach, expect, test } from "vitest";
+import type { MemberDevice } from "../../crypto/keyRights";
+import { agreementKeyPair, signingKeyPair } from "../../crypto/primitives";
+import type { CallState } from "../../model/callState";
+import type { CallKeyShare } from "../../model/clientFrames";
+import { uuidv7 } from "../../model/ids";
+import { CallKeyExchange } from "./CallKeyExchange";
+import { keySlot, newCallKey, sealCallKey } from "./callKey";
+
+const CHAT = uuidv7();
+
+/** One call, with a service that passes keys on and forgets none. */
+class TestCall {
+  readonly devices: TestDevice[] = [];
+  readonly kept = new Map<string, CallKeyShare[]>();
+  readonly frames: CallKeyShare[][] = [];
+  call: CallState = {
+    ...{ conversationId: CHAT, callId: uuidv7(), kind: "voice", state: "active", startedBy: "" },
+    ...{ startedAt: "2027-01-01T12:00:00.000Z", answeredAt: null, participants: [], ringing: [] },
+    e2ee: { on: true, waitingFor: [] },
+  };
+  now = Date.UTC(2027, 0, 1, 12);
+  loses = false;
+
+  add(userId = uuidv7()): TestDevice {
+    const device = new TestDevice(this, userId);
+    this.devices.push(device);
+    return device;
+  }
+
+  async tell(participants: TestDevice[], ringing: TestDevice[] = []) {
+    const ids = (devices: TestDevice[]) => [...new Set(devices.map(({ userId }) => userId))];
+    this.call = { ...this.call, participants: ids(participants), ringing: ids(ringing) };
+    this.call.startedBy ||= this.call.participants[0];
+    for (const device of this.devices) await device.hear(participants.includes(device));
+    await this.settle();
+  }
+
+  /** Keys and answers travel for a while. */
+  async settle() {
+    for (let round = 0; round < 4; round++) for (const device of this.devices) await device.rest();
+  }
+
+  async pass(from: TestDevice, shares: CallKeyShare[]) {
+    if (this.loses) throw Object.assign(new Error("Too late"), { code: "timeout" });
+    this.frames.push(shares);
+    if (shares.length === 0) void from.receive(this.kept.get(from.deviceId) ?? []);
+    for (const share of shares) {
+      this.kept.set(share.to, [...(this.kept.get(share.to) ?? []), share]);
+      void this.devices.find(({ deviceId }) => deviceId === share.to)?.receive([share]);
+    }
+  }
+}
+
+class TestDevice implements MemberDevice {
+  readonly deviceId = uuidv7();
+  readonly identity = signingKeyPair();
+  readonly agreement = agreementKeyPair();
+  readonly publicKey = this.agreement.publicKey;
+  exchange = this.newExchange();
+
+  constructor(
+    private readonly world: TestCall,
+    readonly userId: string,
+  ) {}
+
+  get key() {
+    return this.exchange.current(this.world.call.callId);
+  }
+
+  hear = (isJoined: boolean) => this.exchange.update(this.world.call, isJoined);
+  receive = (shares: CallKeyShare[]) => this.exchange.receive(CHAT, this.world.call.callId, shares);
+  rest = () => this.exchange.tick(new Set([this.world.call.callId]));
+
+  restart() {
+    this.exchange = this.newExchange();
+  }
+
+  private newExchange(): CallKeyExchange {
+    return new CallKeyExchange({
+      me: () => this,
+      devices: async () => this.world.devices,
+      identityKey: async (userId) =>
+        this.world.devices.find((device) => device.userId === userId)?.identity.publicKey ?? null,
+      isMember: () => true,
+      send: ({ shares }) => this.world.pass(this, shares),
+      onChange() {},
+      now: () => this.world.now,
+      log() {},
+    });
+  }
+}
+
+let world: TestCall;
+beforeEach(() => {
+  world = new TestCall();
+});
+
+test("everybody in the call has the same key, whenever they come", async () => {
+  const [ana, ben, cleo] = [world.add(), world.add(), world.add()];
+  await world.tell([ana], [ben]);
+  expect(ben.key).toMatchObject({ by: ana.userId }); // while it still rings
+  await world.tell([ana, ben]);
+  const first = ana.key!;
+  world.now += 60_000;
+  await world.tell([ana, ben, cleo]);
+  expect([ana, ben, cleo].map(({ key }) => key)).toEqual([first, first, first]);
+
+  // A page that was loaded anew has lost everything, and asks.
+  ben.restart();
+  await ben.hear(true);
+  await world.settle();
+  expect(ben.key).toEqual(first);
+});
+
+test("who left can't open what is said afterwards", async () => {
+  const [ana, ben, cleo] = [world.add(), world.add(), world.add()];
+  await world.tell([ana, ben, cleo]);
+  const first = ana.key!;
+  await world.tell([ana, ben]);
+  expect(ana.key!.epoch).toBeGreaterThan(first.epoch);
+  expect(keySlot(ana.key!.keyId)).not.toBe(keySlot(first.keyId));
+  expect(ben.key).toEqual(ana.key);
+  expect(world.kept.get(cleo.deviceId)!.map(({ keyId }) => keyId)).toEqual([first.keyId]);
+
+  // The keeper leaves too: somebody else makes the next one.
+  world.now -= 3_600_000; // on a phone whose clock is behind
+  await world.tell([ben]);
+  expect(ben.key).toMatchObject({ by: ben.userId });
+  expect(world.kept.get(ana.deviceId) ?? []).toEqual([]);
+});
+
+test("keys that got lost are sealed again", async () => {
+  const [ana, ben] = [world.add(), world.add()];
+  world.loses = true;
+  await world.tell([ana, ben]);
+  expect(ben.key).toBeNull();
+  world.loses = false;
+  world.now += 4000;
+  await world.settle();
+  expect(ben.key).toEqual(ana.key);
+});
+
+test("nobody outside the call has a say in its key", async () => {
+  const [ana, ben, eve] = [world.add(), world.add(), world.add()];
+  await world.tell([ana, ben]);
+  const right = ana.key!;
+  const forge = (keyId?: string) => {
+    const key = { ...newCallKey(ana.userId, right.epoch + 5), ...(keyId && { keyId }) };
+    return sealCallKey(world.call.callId, key, eve, ben);
+  };
+  await ben.receive([forge()]);
+  expect(ben.key).toEqual(right);
+
+  // Nor can she keep the right one out by taking its name before it comes.
+  ben.restart();
+  await ben.receive([forge(right.keyId)]);
+  await ben.hear(true);
+  await world.settle();
+  expect(ben.key).toEqual(right);
+});
+
+test("no key leaves for a call that runs in the clear, and many go in several frames", async () => {
+  const ana = world.add();
+  const friend = uuidv7();
+  for (let device = 0; device < 95; device++) world.add(friend);
+  world.call.e2ee = { on: false, waitingFor: [] };
+  await world.tell([ana, world.devices[1]]);
+  expect(world.frames).toEqual([]);
+  world.call.e2ee = { on: true, waitingFor: [] };
+  await ana.hear(true);
+  expect(world.frames.map(({ length }) => length)).toEqual([40, 40, 15]);
+});
