@@ -1,0 +1,68 @@
+import type { Calls } from "../callStore";
+
+/** The call that this phone is in, from joining it until its last page is gone. */
+export interface CallSession {
+  conversationId: string;
+  /** With the chat it tells one session from the next. */
+  joinedAt: number;
+  phase: "live" | "ended" | "failed";
+  /** The call was there once. Before, it may only not have arrived. */
+  seen: boolean;
+  /** Why it failed, for people. */
+  error: string | null;
+}
+
+/** A call that ended because others were busy. */
+export type BusyEnd = { conversationId: string; at: number } | null;
+
+export type SessionEvent =
+  | { type: "store"; joined: string | null; joinedAt: number; calls: Calls; busyEnd: BusyEnd }
+  | { type: "ended" }
+  | { type: "failed"; error: string }
+  | { type: "dismissed" };
+
+/** The same record when nothing changes. */
+export function nextSession(session: CallSession | null, event: SessionEvent): CallSession | null {
+  switch (event.type) {
+    case "store":
+      return session?.phase === "live" ? goOn(session, event) : begin(session, event);
+    case "ended":
+      return session?.phase === "live" ? { ...session, phase: "ended" } : session;
+    case "failed":
+      return session?.phase === "live" ? { ...session, phase: "failed", error: event.error } : session;
+    case "dismissed":
+      return null;
+  }
+}
+
+export function wasBusy({ conversationId, joinedAt }: CallSession, busyEnd: BusyEnd): boolean {
+  return busyEnd?.conversationId === conversationId && busyEnd.at >= joinedAt;
+}
+
+type StoreEvent = Extract<SessionEvent, { type: "store" }>;
+
+function goOn(session: CallSession, event: StoreEvent): CallSession | null {
+  const { joined, calls, busyEnd } = event;
+  if (joined !== null && joined !== session.conversationId) return sessionOf(joined, event);
+
+  const isPresent = calls.has(session.conversationId);
+  const seen = session.seen || isPresent;
+  const ended: CallSession = { ...session, seen: true, phase: "ended" };
+  if (joined !== null) {
+    if (!isPresent && seen) return ended;
+    return seen === session.seen ? session : { ...session, seen };
+  }
+  if (wasBusy(session, busyEnd)) return ended;
+  // Hung up here: nobody needs to be told.
+  return !isPresent && seen ? ended : null;
+}
+
+function begin(session: CallSession | null, event: StoreEvent): CallSession | null {
+  const { joined, joinedAt } = event;
+  const isSame = session?.conversationId === joined && session?.joinedAt === joinedAt;
+  return joined === null || isSame ? session : sessionOf(joined, event);
+}
+
+function sessionOf(conversationId: string, { joinedAt, calls }: StoreEvent): CallSession {
+  return { conversationId, joinedAt, phase: "live", seen: calls.has(conversationId), error: null };
+}
