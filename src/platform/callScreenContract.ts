@@ -1,0 +1,28 @@
+/** The phone's own screen for calls. Each call there has the id of one ring. */
+export interface CallScreenEvents {
+  onAnswer(ringId: string): void;
+  onEnd(ringId: string): void;
+  /** `error` when the phone could not show it, or had it already. */
+  onDisplayed(ringId: string, error: "exists" | "failed" | null): void;
+  onMuted(ringId: string, isMuted: boolean): void;
+}
+
+export type EndReason = "remote" | "unanswered" | "answeredElsewhere" | "declinedElsewhere" | "failed";
+
+export interface CallScreen {
+  /** Whether the app may use it, without asking anybody. */
+  isReady(): Promise<boolean>;
+  /** Asks the person, where it must. True when the phone's settings for it were opened. */
+  setup(texts: { title: string; description: string; cancel: string; ok: string }): Promise<boolean>;
+  listen(events: CallScreenEvents): void;
+  /** What happened there before the app was running. */
+  replay(events: CallScreenEvents): Promise<void>;
+  showIncoming(ringId: string, handle: string, caller: string, hasVideo: boolean): void;
+  answer(ringId: string): void;
+  setActive(ringId: string): void;
+  setMuted(ringId: string, isMuted: boolean): void;
+  /** Hung up or declined here. */
+  end(ringId: string): void;
+  reportEnd(ringId: string, reason: EndReason): void;
+  bringToFront(): void;
+}
