@@ -27,7 +27,7 @@ export class BrowserMediaCrypto implements MediaCrypto {
     return this.keys.install(key, slot);
   }
 
-  useSlot(slot: number) {
+  switchTo(slot: number) {
     this.keys.use(slot);
   }
 

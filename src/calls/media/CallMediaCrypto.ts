@@ -65,7 +65,7 @@ export class CallMediaCrypto implements MediaCrypto {
     await this.keys.setKey(key, slot);
   }
 
-  useSlot(slot: number) {
+  switchTo(slot: number) {
     this.slot = slot;
     for (const { cryptor } of this.guards) cryptor.setKeyIndex(slot).catch(ignored);
   }

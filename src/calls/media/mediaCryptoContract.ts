@@ -10,7 +10,7 @@ export interface MediaCrypto {
   bind(room: Room): void;
   setKey(key: Uint8Array, slot: number): Promise<void>;
   /** From now on what goes out is sealed with the key in this slot. */
-  useSlot(slot: number): void;
+  switchTo(slot: number): void;
   /** Whether all of the call is encrypted. */
   covers(room: Room): boolean;
   /** Somebody who sends something readable. */

@@ -1,1 +1,1 @@
-export { NotHereYet as default } from "../../shell/NotHereYet";
+export { CallScreen as default } from "../../call-ui/CallScreen";

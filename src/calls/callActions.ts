@@ -1,0 +1,85 @@
+import { useAuthStore } from "../auth/authStore";
+import { api } from "../foundation/endpoints";
+import { errorMessage } from "../foundation/errorMessage";
+import { isLinkCall } from "../links/callLink";
+import type { CallState } from "../model/callState";
+import type { CallKind } from "../model/enumerations";
+import { isConnected } from "../sync/connection";
+import { getEngine, maybeEngine } from "../sync/engineInUse";
+import { toast } from "../ui/toast";
+import { ensureCallPermissions } from "./callPermissions";
+import { openCallScreen } from "./callScreens";
+import { myRing, selectOngoing, useCallStore } from "./callStore";
+import { leaveLinkCall } from "./linkCalls";
+import { nativeCalls } from "./phone/nativeCallsInUse";
+import { ringReceipts } from "./ringReceipts";
+
+/** The page opens at once: the service answers while it comes. */
+export async function startCall(conversationId: string, kind: CallKind) {
+  if (!(await ensureCallPermissions(kind))) return;
+  await enter(conversationId, () => getEngine().startCall(conversationId, kind));
+}
+
+export async function joinCall(conversationId: string) {
+  const { setAnswering } = useCallStore.getState();
+  const call = callIn(conversationId);
+  setAnswering(call?.callId ?? null);
+  const isAllowed = await ensureCallPermissions(call?.kind ?? "voice").finally(() => setAnswering(null));
+  if (!isAllowed) return;
+  await enter(conversationId, () => {
+    if (call) nativeCalls.answeredInApp(call.callId);
+    return getEngine().joinCall(conversationId);
+  });
+}
+
+export function declineCall(call: CallState) {
+  const { me } = useAuthStore.getState();
+  useCallStore.getState().dismiss(myRing(call, me?.id ?? ""));
+  nativeCalls.reportEnded(call.callId, "local");
+  maybeEngine()
+    ?.rejectCall(call.conversationId)
+    .catch(() => {}); // it stops ringing by itself
+}
+
+export function hangUp(conversationId: string) {
+  if (isLinkCall(conversationId)) return leaveLinkCall(conversationId);
+  const call = callIn(conversationId);
+  if (call) nativeCalls.reportEnded(call.callId, "local");
+  const { joinedConversationId, setJoined } = useCallStore.getState();
+  if (joinedConversationId === conversationId) setJoined(null);
+  maybeEngine()
+    ?.leaveCall(conversationId)
+    .catch(() => {}); // the service notices who is gone
+}
+
+/** Whether it rings somewhere already, at this person's or at anybody's. */
+export function ringReached({ reached, ringing }: CallState, userId?: string): boolean {
+  if (!reached) return true;
+  return userId === undefined ? reached.length > 0 || ringing.length === 0 : reached.includes(userId);
+}
+
+/** Tells the service once for each ring that it has reached this phone. */
+export const confirmRing = ringReceipts({
+  socket: () => (isConnected() ? ({ callId, ringId }) => getEngine().rangCall(callId, ringId) : null),
+  http: ({ conversationId, callId, ringId }) =>
+    api.calls.rang(conversationId, { callId, ...(ringId && { ringId }) }),
+});
+
+/** Counts as joined before the service has answered. */
+async function enter(conversationId: string, ask: () => Promise<void>) {
+  useCallStore.getState().setJoined(conversationId);
+  const { joinedAt } = useCallStore.getState();
+  openCallScreen(conversationId);
+  try {
+    await ask();
+  } catch (error) {
+    // Meanwhile the person may be in another call.
+    const now = useCallStore.getState();
+    if (now.joinedConversationId === conversationId && now.joinedAt === joinedAt) now.setJoined(null);
+    toast(errorMessage(error), "error");
+  }
+}
+
+function callIn(conversationId: string): CallState | null {
+  return selectOngoing(conversationId)(useCallStore.getState());
+}

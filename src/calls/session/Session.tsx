@@ -1,0 +1,157 @@
+import { DisconnectReason, type RoomOptions } from "livekit-client";
+import { useEffect, useEffectEvent, useRef, useState } from "react";
+import { api } from "../../foundation/endpoints";
+import { errorMessage } from "../../foundation/errorMessage";
+import { t } from "../../foundation/i18n";
+import { linkOf } from "../../links/callLink";
+import type { CallState } from "../../model/callState";
+import { CallSound } from "../../platform/CallSound";
+import { callAudio } from "../../platform/callAudio";
+import { toast } from "../../ui/toast";
+import { hangUp } from "../callActions";
+import { selectOngoing, useCallStore } from "../callStore";
+import { nativeCalls } from "../phone/nativeCallsInUse";
+import { dispatchToSession, isSameSession, useCallSession } from "./callSession";
+import { RoomKeepers } from "./RoomKeepers";
+import { useCallSecurity } from "./useCallSecurity";
+import { useMediaRoom } from "./useMediaRoom";
+
+interface SessionProps {
+  conversationId: string;
+  joinedAt: number;
+}
+
+const ASK_AGAIN_MS = 3000;
+
+export const ROOM_OPTIONS: RoomOptions = {
+  adaptiveStream: true,
+  dynacast: true,
+  audioCaptureDefaults: { echoCancellation: true, noiseSuppression: true, autoGainControl: true },
+  // The service's own room speaks the older protocol. Asking for the newer one first would cost a moment.
+  singlePeerConnection: false,
+};
+
+/** One call, from the way into its media room until it is left. It draws nothing. */
+export default function Session({ conversationId, joinedAt }: SessionProps) {
+  const isCurrent = () => isSameSession(useCallSession.getState().session, { conversationId, joinedAt });
+  const isLive = useCallSession(({ session }) => session?.phase === "live");
+  const ongoing = useCallStore(selectOngoing(conversationId));
+  const [known, setKnown] = useState<CallState | null>(ongoing);
+  if (ongoing && ongoing !== known) setKnown(ongoing);
+  const call = ongoing ?? known;
+
+  const security = useCallSecurity(call, ROOM_OPTIONS);
+  const { mode, room: sealedRoom, error: securityError } = security;
+  const publish = useEffectEvent((news: Partial<ReturnType<typeof useCallSession.getState>>) => {
+    if (isCurrent()) useCallSession.setState(news);
+  });
+  useEffect(() => publish({ call }), [call]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the record is new each time, its fields are not
+  useEffect(() => publish({ security }), Object.values(security));
+
+  const hasHungUp = useRef(false);
+  const hangUpOnce = () => {
+    if (!hasHungUp.current) hangUp(conversationId);
+    hasHungUp.current = true;
+  };
+  const fail = useEffectEvent((error: string) => {
+    if (isCurrent()) dispatchToSession({ type: "failed", error });
+    hangUpOnce();
+  });
+  useEffect(() => {
+    if (securityError) fail(t(securityError));
+  }, [securityError]);
+
+  const hasAudio = useCallAudio(call?.kind);
+  const entry = useRoomEntry(conversationId, ongoing?.callId, publish, fail);
+  const isReady = isLive && hasAudio && (mode === "plain" || sealedRoom !== null);
+  const sounds = useMediaRoom(isReady ? entry : null, sealedRoom, ROOM_OPTIONS, {
+    onConnected: (room) => publish({ room }),
+    onDisconnected(reason) {
+      if (isCurrent()) dispatchToSession({ type: "ended" });
+      if (reason !== undefined && reason in ENDINGS) {
+        hasHungUp.current = true; // the service knows
+        if (call) nativeCalls.reportEnded(call.callId, ENDINGS[reason]!);
+        if (reason === DisconnectReason.DUPLICATE_IDENTITY) toast(t("The call moved to your other device"));
+      } else if (call && useCallStore.getState().byConversation.has(conversationId)) {
+        hangUpOnce();
+      }
+    },
+    onError(isLost) {
+      if (isLost) fail(t("Could not connect the call"));
+      else toast(t("Your microphone is not working: the others cannot hear you"), "error");
+    },
+  });
+
+  const room = useCallSession((store) => store.room);
+  return (
+    <>
+      {sounds.map((track) => (
+        <CallSound key={track.sid} track={track} />
+      ))}
+      {room && entry && <RoomKeepers {...{ room, conversationId, callId: call?.callId }} />}
+    </>
+  );
+}
+
+/** Endings that the service has brought about, for the phone's own call screen. */
+const ENDINGS: Partial<Record<DisconnectReason, "answeredElsewhere" | "remote">> = {
+  [DisconnectReason.DUPLICATE_IDENTITY]: "answeredElsewhere",
+  [DisconnectReason.PARTICIPANT_REMOVED]: "remote",
+  [DisconnectReason.ROOM_DELETED]: "remote",
+};
+
+/** True once the sound has its way, or has to do without. */
+function useCallAudio(kind: CallState["kind"] | undefined): boolean {
+  const [isReady, setReady] = useState(false);
+  useEffect(() => {
+    if (!kind) return;
+    let isOver = false;
+    const done = () => {
+      if (!isOver) setReady(true);
+    };
+    callAudio.start(kind).then(done, done);
+    return () => {
+      isOver = true;
+      callAudio.stop().catch(() => {}); // the next call sets it anew
+    };
+  }, [kind]);
+  return isReady;
+}
+
+function useRoomEntry(
+  conversationId: string,
+  callId: string | undefined,
+  publish: (news: { waiting: boolean }) => void,
+  fail: (error: string) => void,
+) {
+  const [entry, setEntry] = useState<{ url: string; token: string; callId: string } | null>(null);
+  const onWaiting = useEffectEvent((waiting: boolean) => publish({ waiting }));
+  const onFailure = useEffectEvent(fail);
+  useEffect(() => {
+    if (!callId) return;
+    let isOver = false;
+    let timer: ReturnType<typeof setTimeout> | undefined;
+    const link = linkOf(conversationId);
+    const ask = async () => {
+      try {
+        const answer = await (link ? api.callLinks.token(link) : api.calls.token(conversationId));
+        if (isOver) return;
+        const isWaiting = "waiting" in answer;
+        onWaiting(isWaiting);
+        if (isWaiting) timer = setTimeout(() => void ask(), ASK_AGAIN_MS);
+        else setEntry({ url: answer.url, token: answer.token, callId });
+      } catch (error) {
+        if (isOver) return;
+        onWaiting(false);
+        onFailure(errorMessage(error));
+      }
+    };
+    void ask();
+    return () => {
+      isOver = true;
+      clearTimeout(timer);
+    };
+  }, [conversationId, callId]);
+  return entry?.callId === callId ? entry : null;
+}

@@ -1,0 +1,83 @@
+import {
+  type DisconnectReason,
+  type RemoteTrack,
+  Room,
+  RoomEvent,
+  type RoomOptions,
+  Track,
+} from "livekit-client";
+import { useEffect, useEffectEvent, useState } from "react";
+
+interface Entry {
+  url: string;
+  token: string;
+}
+
+interface MediaRoomEvents {
+  onConnected(room: Room | null): void;
+  onDisconnected(reason: DisconnectReason | undefined): void;
+  /** `isLost` when there is no connection: otherwise only the microphone doesn't work. */
+  onError(isLost: boolean): void;
+}
+
+/** Connected while there is an entry. Answers the sounds to play. */
+export function useMediaRoom(
+  entry: Entry | null,
+  sealedRoom: Room | null,
+  options: RoomOptions,
+  events: MediaRoomEvents,
+): RemoteTrack[] {
+  const [sounds, setSounds] = useState<RemoteTrack[]>([]);
+  const onConnected = useEffectEvent(events.onConnected);
+  const onDisconnected = useEffectEvent(events.onDisconnected);
+  const onError = useEffectEvent(events.onError);
+  const makeRoom = useEffectEvent(() => sealedRoom ?? new Room(options));
+
+  const url = entry?.url;
+  const token = entry?.token;
+  useEffect(() => {
+    if (!url || !token) return;
+    const room = makeRoom();
+    let isOver = false;
+    const listen = () => setSounds(soundsIn(room));
+    const hangUp = (reason?: DisconnectReason) => {
+      if (!isOver) onDisconnected(reason);
+    };
+    room
+      .on(RoomEvent.TrackSubscribed, listen)
+      .on(RoomEvent.TrackUnsubscribed, listen)
+      .on(RoomEvent.Disconnected, hangUp);
+
+    const enter = async () => {
+      try {
+        await room.connect(url, token);
+      } catch {
+        if (!isOver) onError(true);
+        return;
+      }
+      if (isOver) return;
+      onConnected(room);
+      await room.localParticipant.setMicrophoneEnabled(true).catch(() => {
+        if (!isOver) onError(room.state === "disconnected");
+      });
+    };
+    void enter();
+    return () => {
+      isOver = true;
+      room
+        .off(RoomEvent.TrackSubscribed, listen)
+        .off(RoomEvent.TrackUnsubscribed, listen)
+        .off(RoomEvent.Disconnected, hangUp);
+      onConnected(null);
+      setSounds([]);
+      void room.disconnect();
+    };
+  }, [url, token]);
+  return sounds;
+}
+
+function soundsIn({ remoteParticipants }: Room): RemoteTrack[] {
+  return [...remoteParticipants.values()]
+    .flatMap(({ trackPublications }) => [...trackPublications.values()])
+    .flatMap(({ track }) => (track?.kind === Track.Kind.Audio ? [track as RemoteTrack] : []));
+}

@@ -1,0 +1,4 @@
+import type { CallScreen } from "./callScreenContract";
+
+/** Node has none. */
+export const callScreen: CallScreen | null = null;
