@@ -1,6 +1,5 @@
 import { router } from "expo-router";
 import { StyleSheet, View } from "react-native";
-import { isBuilt } from "../foundation/comingScreens";
 import { t } from "../foundation/i18n";
 import { Icon, type IconName } from "../ui/Icon";
 import { PressableScale } from "../ui/PressableScale";
@@ -17,12 +16,9 @@ interface NewChatMenuProps {
 }
 
 export function NewChatMenu({ isBusy, areNotesAwaited, onNotes }: NewChatMenuProps) {
-  const kinds = (Object.keys(GROUP_KINDS) as GroupKind[]).filter(
-    (kind) => kind !== "community" || isBuilt("community/[id]"),
-  );
   return (
     <View style={styles.menu}>
-      {kinds.map((kind) => (
+      {(Object.keys(GROUP_KINDS) as GroupKind[]).map((kind) => (
         <Row
           key={kind}
           icon={GROUP_KINDS[kind].icon}
@@ -40,14 +36,12 @@ export function NewChatMenu({ isBusy, areNotesAwaited, onNotes }: NewChatMenuPro
         disabled={isBusy}
         onPress={onNotes}
       />
-      {isBuilt("broadcast/index") && (
-        <Row
-          icon="megaphone"
-          title={t("Broadcast lists")}
-          text={t("One message to many people, each in their own chat")}
-          onPress={() => router.push("/broadcast")}
-        />
-      )}
+      <Row
+        icon="megaphone"
+        title={t("Broadcast lists")}
+        text={t("One message to many people, each in their own chat")}
+        onPress={() => router.navigate("/broadcast")}
+      />
     </View>
   );
 }

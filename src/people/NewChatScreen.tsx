@@ -4,23 +4,23 @@ import { useState } from "react";
 import { StyleSheet, View } from "react-native";
 import Animated, { FadeInDown } from "react-native-reanimated";
 import { useAuthStore } from "../auth/authStore";
-import { goToChat } from "../chats/goToChat";
 import type { User } from "../db/peopleQueries";
 import { useUsersById } from "../db/useUsersById";
 import { t } from "../foundation/i18n";
+import { goToChat } from "../links/goToChat";
 import { KEPT_TAPS } from "../platform/keptTaps";
 import { RowKeys, RowsEntry } from "../platform/RowKeys";
 import { Button } from "../ui/Button";
-import { EmptyState } from "../ui/EmptyState";
 import { triggerHaptic } from "../ui/haptics";
 import { Screen } from "../ui/Screen";
-import { TextField } from "../ui/TextField";
 import { Spacing } from "../ui/theme";
 import { useDesktop } from "../ui/useDesktop";
 import { useInFront } from "../ui/useInFront";
+import { FriendSearch } from "./FriendSearch";
 import { GroupName } from "./GroupName";
 import { GROUP_KINDS, isGroupKind } from "./groupKinds";
 import { NewChatMenu } from "./NewChatMenu";
+import { NobodyFound } from "./NobodyFound";
 import { isFoundBy } from "./names";
 import { startDirectChat, startGroup } from "./newChat";
 import { PersonRow } from "./PersonRow";
@@ -70,13 +70,8 @@ export function NewChatScreen() {
   return (
     <Screen header padded={false}>
       <View style={styles.search}>
-        <TextField
-          icon="search"
+        <FriendSearch
           autoFocus={isDesktop && !kind} // no keyboard comes up over the list there
-          accessibilityLabel={t("Search friends")}
-          placeholder={t("Search friends")}
-          autoCapitalize="none"
-          autoCorrect={false}
           value={search}
           onChangeText={setSearch}
           onSubmitEditing={() => search.trim() && people.length === 1 && !isBusy && choose(people[0].id)}
@@ -114,7 +109,7 @@ export function NewChatScreen() {
               {people.length > 0 && <RowsEntry />}
             </View>
           }
-          ListEmptyComponent={usersById.size <= 1 ? <NoFriends /> : <NoMatches />}
+          ListEmptyComponent={<NobodyFound isWithoutFriends={usersById.size <= 1} />}
         />
       </RowKeys>
       {kind && (
@@ -135,20 +130,6 @@ export function NewChatScreen() {
       )}
     </Screen>
   );
-}
-
-function NoFriends() {
-  return (
-    <EmptyState
-      icon="people-outline"
-      title={t("No friends yet")}
-      text={t("Friends appear here once they register with an invite code.")}
-    />
-  );
-}
-
-function NoMatches() {
-  return <EmptyState icon="people-outline" title={t("No matches")} text={t("Try another name.")} />;
 }
 
 const styles = StyleSheet.create({

@@ -9,13 +9,17 @@ import { GROUP_KINDS, type GroupKind } from "./groupKinds";
 // Both answer the id of the chat to open, or null once they have told why there is none.
 
 /** Also with oneself, for notes. The service knows whether there is such a chat already. */
-export async function startDirectChat(userId: string, meId: string): Promise<string | null> {
+export async function startDirectChat(
+  userId: string,
+  meId: string,
+  problem = t("Could not start chat"),
+): Promise<string | null> {
   try {
     const chat = await api.conversations.createDirect(userId);
     storeChat(chat, meId);
     return chat.id;
   } catch (error) {
-    void tell(t("Could not start chat"), errorMessage(error));
+    void tell(problem, errorMessage(error));
     return null;
   }
 }

@@ -5,6 +5,7 @@ import type { User } from "../../db/peopleQueries";
 import { api } from "../../foundation/endpoints";
 import { errorMessage } from "../../foundation/errorMessage";
 import { t } from "../../foundation/i18n";
+import { goToChat, pageInFront } from "../../links/goToChat";
 import { useDraftStore } from "../../sync/drafts";
 import { storeChat } from "../../sync/storeChat";
 import { Avatar } from "../../ui/Avatar";
@@ -16,7 +17,6 @@ import { ThemedText } from "../../ui/Text";
 import { Radius, Spacing, useTheme } from "../../ui/theme";
 import { useToday } from "../../ui/useToday";
 import { isBirthday } from "../birthdays";
-import { goToChat, pageInFront } from "../goToChat";
 
 interface BirthdayCardProps {
   meId: string;

@@ -5,6 +5,9 @@ import { PhraseCheckNudge } from "../../auth/keys/PhraseCheckNudge";
 import type { User } from "../../db/peopleQueries";
 import { t, tn } from "../../foundation/i18n";
 import { openLockedChats } from "../../locks/chatLock";
+import { BrowserNotificationsNudge } from "../../notifications/checkup/BrowserNotificationsNudge";
+import { CheckupNudge } from "../../notifications/checkup/CheckupNudge";
+import { notificationSettings } from "../../platform/notificationSettings";
 import { Icon, type IconName } from "../../ui/Icon";
 import { PressableScale } from "../../ui/PressableScale";
 import { ThemedText } from "../../ui/Text";
@@ -23,6 +26,7 @@ export function ChatListCards(friends: FriendsProps) {
   return (
     <>
       <UpdateNudge />
+      {notificationSettings.read ? <CheckupNudge /> : <BrowserNotificationsNudge />}
       <PhraseCheckNudge />
       <BirthdayCard {...friends} />
     </>

@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent } from "react";
-import { goToChat } from "../goToChat";
+import { goToChat } from "../../links/goToChat";
 import { useOpenChatId } from "./ChatRows";
 
 /** In wide windows, Alt with an arrow key goes to the chat above or below in the list. Null turns it off. */

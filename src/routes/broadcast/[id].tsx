@@ -1,1 +1,1 @@
-export { NotHereYet as default } from "../../shell/NotHereYet";
+export { BroadcastScreen as default } from "../../broadcast/BroadcastScreen";

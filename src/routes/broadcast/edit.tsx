@@ -1,1 +1,1 @@
-export { NotHereYet as default } from "../../shell/NotHereYet";
+export { EditBroadcastScreen as default } from "../../broadcast/EditBroadcastScreen";

@@ -1,1 +1,1 @@
-export { NotHereYet as default } from "../../shell/NotHereYet";
+export { BroadcastListsScreen as default } from "../../broadcast/BroadcastListsScreen";

@@ -1,1 +1,1 @@
-export { NotHereYet as default } from "../../shell/NotHereYet";
+export { CommunityScreen as default } from "../../community/CommunityScreen";

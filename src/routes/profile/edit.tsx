@@ -1,1 +1,1 @@
-export { NotHereYet as default } from "../../shell/NotHereYet";
+export { EditProfileScreen as default } from "../../profile/EditProfileScreen";

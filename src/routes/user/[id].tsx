@@ -1,1 +1,1 @@
-export { NotHereYet as default } from "../../shell/NotHereYet";
+export { ProfileScreen as default } from "../../profile/ProfileScreen";

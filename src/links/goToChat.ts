@@ -13,7 +13,7 @@ type Page = NavigationState["routes"][number];
 
 const CHAT = "chat/[id]/index";
 /** Nothing is lost with one of these. Wide windows would pile up chats between them all day. */
-const PASSED_BY = ["archived", "locked", "security/[userId]", "user/[id]"];
+const PASSED_BY = ["archived", "community/[id]", "locked", "security/[userId]", "user/[id]"];
 
 /** What the frame around all pages knows of them. */
 let frame: { pages: () => NavigationState | undefined; isWide: boolean } | null = null;

@@ -1,0 +1,82 @@
+import { type ComponentRef, useRef, useState } from "react";
+import { StyleSheet, type TextInput, View } from "react-native";
+import { useAuthStore } from "../auth/authStore";
+import { errorMessage } from "../foundation/errorMessage";
+import { t } from "../foundation/i18n";
+import { LIMITS } from "../model/limits";
+import { WritingField } from "../platform/WritingField";
+import { IconButton } from "../ui/IconButton";
+import { Glass, useBottomSpace } from "../ui/layout";
+import { Fonts, Spacing, useTheme } from "../ui/theme";
+import { toast } from "../ui/toast";
+import { useAttempt } from "../ui/useAttempt";
+import type { BroadcastList } from "./broadcastStore";
+import { broadcastText } from "./sendToList";
+
+export function BroadcastComposer({ list }: { list: BroadcastList }) {
+  const theme = useTheme();
+  const bottomSpace = useBottomSpace(Spacing.two);
+  const meId = useAuthStore(({ me }) => me?.id ?? "");
+  const field = useRef<ComponentRef<typeof TextInput>>(null);
+  const [text, setText] = useState("");
+  const { running, attempt } = useAttempt<"send">();
+  const words = text.trim();
+
+  const send = () =>
+    attempt("send", async () => {
+      if (!words) return;
+      try {
+        // What was written meanwhile is the next message.
+        if (await broadcastText(list, words, meId)) setText((now) => (now === text ? "" : now));
+      } catch (error) {
+        toast(errorMessage(error), "error");
+      }
+    });
+  return (
+    <Glass style={[styles.panel, { borderTopColor: theme.border, paddingBottom: bottomSpace }]}>
+      <View style={[styles.frame, { backgroundColor: theme.surface, borderColor: theme.border }]}>
+        <WritingField
+          ref={field}
+          accessibilityLabel={t("Message to the list")}
+          placeholder={t("Message to the list")}
+          placeholderTextColor={theme.textTertiary}
+          maxLength={LIMITS.MAX_TEXT_CHARS}
+          value={text}
+          onChangeText={setText}
+          onKey={(key) => {
+            if (key === "Enter") void send();
+            return key === "Enter";
+          }}
+          style={[styles.input, { color: theme.text }]}
+        />
+      </View>
+      <IconButton
+        icon="send"
+        variant="accent"
+        accessibilityLabel={t("Send to the list")}
+        disabled={!words || running !== null}
+        onPress={() => void send()}
+      />
+    </Glass>
+  );
+}
+
+const styles = StyleSheet.create({
+  panel: {
+    alignItems: "flex-end",
+    borderTopWidth: StyleSheet.hairlineWidth,
+    flexDirection: "row",
+    gap: Spacing.two,
+    padding: Spacing.two,
+  },
+  frame: { borderRadius: 22, borderWidth: StyleSheet.hairlineWidth, flex: 1, minHeight: 44, minWidth: 0 },
+  input: {
+    fontFamily: Fonts.regular,
+    fontSize: 16,
+    lineHeight: 22,
+    maxHeight: 140,
+    minHeight: 40,
+    paddingHorizontal: 14,
+    paddingVertical: 10,
+  },
+});

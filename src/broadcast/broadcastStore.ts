@@ -1,0 +1,122 @@
+import { eq } from "drizzle-orm";
+import { create } from "zustand";
+import type { AppDatabase } from "../db/handle";
+import { kv } from "../db/schema/queues";
+import { uuidv7 } from "../model/ids";
+import { isJsonObject } from "../model/json";
+
+/** People who get the same news, each in their own chat. The service knows nothing of such lists. */
+export interface BroadcastList {
+  id: string;
+  name: string;
+  userIds: string[];
+  createdAt: number;
+}
+
+export interface BroadcastSent {
+  id: string;
+  listId: string;
+  /** What was written, or a line about what was forwarded. */
+  preview: string;
+  at: number;
+  /** How many chats it went to. */
+  chats: number;
+}
+
+interface Stored {
+  /** The oldest first. */
+  lists: BroadcastList[];
+  /** To all lists, the newest first. */
+  sent: BroadcastSent[];
+}
+
+interface BroadcastStore extends Stored {
+  /** Changes the list with that id, or makes one. Answers its id. */
+  save(list: { id?: string; name: string; userIds: readonly string[] }): string;
+  remove(listId: string): void;
+  record(sent: Omit<BroadcastSent, "id">): void;
+  /** From here on every change is stored. */
+  hydrate(db: AppDatabase): void;
+  /** At sign-out. */
+  reset(): void;
+}
+
+export const MAX_BROADCAST_PEOPLE = 256;
+const MAX_SENT = 300;
+const KEY = "broadcasts";
+const NOTHING: Stored = { lists: [], sent: [] };
+
+let attached: AppDatabase | null = null;
+
+export const useBroadcastStore = create<BroadcastStore>()((set, get) => ({
+  ...NOTHING,
+  save({ id = uuidv7(), name, userIds: given }) {
+    const { lists } = get();
+    const userIds = [...new Set(given)].slice(0, MAX_BROADCAST_PEOPLE);
+    const known = lists.find((list) => list.id === id);
+    const saved = { id, name, userIds, createdAt: known?.createdAt ?? Date.now() };
+    set({ lists: known ? lists.map((list) => (list === known ? saved : list)) : [...lists, saved] });
+    write(get());
+    return id;
+  },
+  remove(listId) {
+    set(({ lists, sent }) => ({
+      lists: lists.filter(({ id }) => id !== listId),
+      sent: sent.filter((entry) => entry.listId !== listId),
+    }));
+    write(get());
+  },
+  record(entry) {
+    set(({ sent }) => ({ sent: [{ id: uuidv7(), ...entry }, ...sent].slice(0, MAX_SENT) }));
+    write(get());
+  },
+  hydrate(db) {
+    attached = db;
+    set(load(db));
+  },
+  reset() {
+    attached = null;
+    set(NOTHING);
+  },
+}));
+
+function write({ lists, sent }: Stored) {
+  const value = JSON.stringify({ lists, sent } satisfies Stored);
+  attached
+    ?.insert(kv)
+    .values({ key: KEY, value })
+    .onConflictDoUpdate({ target: kv.key, set: { value } })
+    .run();
+}
+
+function load(db: AppDatabase): Stored {
+  const row = db.select().from(kv).where(eq(kv.key, KEY)).get();
+  const stored = row ? parse(row.value) : null;
+  if (!isJsonObject(stored)) return NOTHING;
+  return { lists: listOf(stored.lists).filter(isList), sent: listOf(stored.sent).filter(isSent) };
+}
+
+function parse(json: string): unknown {
+  try {
+    return JSON.parse(json);
+  } catch {
+    return null;
+  }
+}
+
+function listOf(value: unknown): unknown[] {
+  return Array.isArray(value) ? value : [];
+}
+
+function isList(value: unknown): value is BroadcastList {
+  return (
+    isJsonObject(value) &&
+    typeof value.id === "string" &&
+    typeof value.name === "string" &&
+    Array.isArray(value.userIds)
+  );
+}
+
+function isSent(value: unknown): value is BroadcastSent {
+  return isJsonObject(value) && typeof value.listId === "string";
+}

@@ -1,0 +1,80 @@
+import { asc } from "drizzle-orm";
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { type Device, startService } from "../../service/testing/people";
+import { db } from "../db/connection";
+import { listUsers } from "../db/peopleQueries";
+import { messages, users } from "../db/schema/chats";
+import { ApiError, setApiToken } from "../foundation/api";
+import { api } from "../foundation/endpoints";
+import { setConnectionParts, startEngine, stopEngine } from "../sync/connection";
+import { testConnectionParts } from "../sync/testing/testDependencies";
+import { useToastStore } from "../ui/toast";
+import { type BroadcastList, useBroadcastStore } from "./broadcastStore";
+import { listPeople } from "./listPeople";
+import { broadcastText } from "./sendToList";
+
+let service: Awaited<ReturnType<typeof startService>>;
+let meId: string;
+let ben: Device;
+let cleo: Device;
+let dan: Device;
+
+beforeAll(async () => {
+  setConnectionParts(testConnectionParts);
+  service = await startService();
+  [, ben, cleo, dan] = await service.join("ana", "ben", "cleo", "dan");
+  const device = { platform: "android" as const, name: "Phone", appVersion: "1.7.0" };
+  const { token, user } = await api.auth.login({ username: "ana", password: "password", device });
+  meId = user.id;
+  setApiToken(token);
+  startEngine({ token, meId });
+});
+beforeEach(async () => {
+  await expect.poll(() => listUsers(db).length).toBe(4);
+});
+afterEach(() => void vi.restoreAllMocks());
+afterAll(async () => {
+  stopEngine();
+  await service.close();
+});
+
+function listOf(...userIds: string[]): BroadcastList {
+  return { id: "list", name: "News", userIds, createdAt: 0 };
+}
+
+const sentTexts = () => db.select().from(messages).orderBy(asc(messages.id)).all();
+const toast = () => useToastStore.getState().message;
+
+test("everybody is written to in their own chat, in the order of the list", async () => {
+  await broadcastText(listOf(meId, cleo.userId, ben.userId, "unknown"), "Party!", meId);
+  const chats = sentTexts().map(({ conversationId }) => conversationId);
+  expect(chats).toHaveLength(2);
+  expect([cleo, ben].map(newChatOf)).toEqual(chats);
+  expect(useBroadcastStore.getState().sent).toMatchObject([{ listId: "list", preview: "Party!", chats: 2 }]);
+  expect(toast()).toBe("Sent to 2 chats");
+});
+
+test("whoever has no chat yet and can't get one is counted, and keeps nobody else from the news", async () => {
+  vi.spyOn(api.conversations, "createDirect").mockRejectedValue(new ApiError(0, "network", "No network"));
+  expect(await broadcastText(listOf(dan.userId, ben.userId), "Again", meId)).toBe(true);
+  expect(toast()).toBe("Sent to 1 chat · 1 person was not reached");
+  await expect(broadcastText(listOf(dan.userId), "Again", meId)).rejects.toThrow("No network");
+});
+
+test("a list of blocked people gets nothing", async () => {
+  db.update(users).set({ blocked: true }).run();
+  const before = sentTexts().length;
+  expect(await broadcastText(listOf(ben.userId, cleo.userId), "Hello?", meId)).toBe(false);
+  expect(toast()).toBe("Nobody on this list can get messages from you now");
+  expect(sentTexts()).toHaveLength(before);
+});
+
+test("a list's line names two people and counts the others it knows", () => {
+  const line = (...userIds: string[]) => listPeople(db, listOf(...userIds));
+  expect(line(ben.userId, "unknown", cleo.userId)).toBe("ben and cleo");
+  expect(line(ben.userId, cleo.userId, dan.userId, meId)).toBe("ben, cleo and 2 more");
+});
+
+function newChatOf(person: Device) {
+  return person.received("conversation.updated").at(-1)?.conversation.id;
+}

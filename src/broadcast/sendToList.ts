@@ -1,0 +1,66 @@
+import { db } from "../db/connection";
+import { getUser } from "../db/peopleQueries";
+import { directChatWith } from "../db/sharedChats";
+import { api } from "../foundation/endpoints";
+import { t, tn } from "../foundation/i18n";
+import { getEngine } from "../sync/engineInUse";
+import { storeChat } from "../sync/storeChat";
+import { toast } from "../ui/toast";
+import { type BroadcastList, useBroadcastStore } from "./broadcastStore";
+
+export interface ReachedChats {
+  /** In the order of the list. */
+  chatIds: string[];
+  /** How many people have no chat yet, and could not get one. */
+  missed: number;
+}
+
+/** Sends an ordinary message into the chat with each. False when there was nobody to write to. */
+export async function broadcastText(list: BroadcastList, text: string, meId: string): Promise<boolean> {
+  const { chatIds, missed } = await chatsOfList(list, meId);
+  const message = { kind: "text", content: { type: "text", text } } as const;
+  if (chatIds.length > 0) {
+    getEngine().sendMessages(chatIds.map((conversationId) => ({ conversationId, ...message })));
+  }
+  return noteSent(list, text, chatIds.length, missed);
+}
+
+/**
+ * Passes over who is blocked or gone; whoever has no chat with this person yet gets one. Fails when that is why nobody
+ * can be reached.
+ */
+export async function chatsOfList({ userIds }: BroadcastList, meId: string): Promise<ReachedChats> {
+  const chatIds: string[] = [];
+  const failures: unknown[] = [];
+  for (const userId of userIds) {
+    const user = getUser(db, userId);
+    if (!user || user.deleted || user.blocked || userId === meId) continue;
+    try {
+      chatIds.push(directChatWith(db, meId, userId)?.id ?? (await startChat(userId, meId)));
+    } catch (error) {
+      failures.push(error);
+    }
+  }
+  if (chatIds.length === 0 && failures.length > 0) throw failures[0];
+  return { chatIds, missed: failures.length };
+}
+
+/** Keeps what went to a list, and says how many got it. False when nobody did. */
+export function noteSent(list: BroadcastList, preview: string, chats: number, missed: number): boolean {
+  if (chats === 0) {
+    toast(t("Nobody on this list can get messages from you now"), "error");
+    return false;
+  }
+  useBroadcastStore.getState().record({ listId: list.id, preview, at: Date.now(), chats });
+  const sent = tn(chats, "Sent to 1 chat", "Sent to {count} chats");
+  if (missed === 0) toast(sent, "success");
+  else
+    toast(`${sent} · ${tn(missed, "1 person was not reached", "{count} people were not reached")}`, "error");
+  return true;
+}
+
+async function startChat(userId: string, meId: string): Promise<string> {
+  const chat = await api.conversations.createDirect(userId);
+  storeChat(chat, meId);
+  return chat.id;
+}

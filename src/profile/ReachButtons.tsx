@@ -1,0 +1,71 @@
+import { useState } from "react";
+import { StyleSheet, View } from "react-native";
+import { contactContent } from "../bubbles/sharedContact";
+import { ConversationPicker } from "../chat/actions/ConversationPicker";
+import { db } from "../db/connection";
+import type { User } from "../db/peopleQueries";
+import { directChatWith } from "../db/sharedChats";
+import { t } from "../foundation/i18n";
+import { goToChat } from "../links/goToChat";
+import { startDirectChat } from "../people/newChat";
+import { getEngine } from "../sync/engineInUse";
+import { Button } from "../ui/Button";
+import { IconButton } from "../ui/IconButton";
+import { toast } from "../ui/toast";
+import { useAttempt } from "../ui/useAttempt";
+import { useInFront } from "../ui/useInFront";
+
+interface ReachButtonsProps {
+  person: User;
+  meId: string;
+  usersById: ReadonlyMap<string, User>;
+}
+
+/** The ways to somebody, and to make them known to others. */
+export function ReachButtons({ person, meId, usersById }: ReachButtonsProps) {
+  const [isSharing, setSharing] = useState(false);
+  const { attempt } = useAttempt<"chat">();
+  const isInFront = useInFront();
+
+  const openChat = () =>
+    attempt("chat", async () => {
+      const known = directChatWith(db, meId, person.id)?.id;
+      const id = known ?? (await startDirectChat(person.id, meId, t("Could not open the chat")));
+      if (id && isInFront()) goToChat(id);
+    });
+  const shareIn = (conversationId: string) => {
+    setSharing(false);
+    getEngine().sendMessage({ conversationId, kind: "text", content: contactContent(person) });
+    toast(t("Contact sent"), "success");
+  };
+  return (
+    <View style={styles.row}>
+      <Button
+        icon="chatbubble-ellipses-outline"
+        title={t("Message")}
+        onPress={() => void openChat()}
+        style={styles.message}
+      />
+      <IconButton
+        icon="share-social-outline"
+        size={50}
+        iconSize={22}
+        accessibilityLabel={t("Share contact")}
+        onPress={() => setSharing(true)}
+      />
+      <ConversationPicker
+        visible={isSharing}
+        title={t("Send {name}’s contact to…", { name: person.displayName })}
+        meId={meId}
+        usersById={usersById}
+        onPick={shareIn}
+        onClose={() => setSharing(false)}
+      />
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  row: { alignItems: "center", flexDirection: "row", gap: 12, justifyContent: "center" },
+  message: { flexShrink: 1, minWidth: 180 },
+});

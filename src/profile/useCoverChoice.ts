@@ -1,0 +1,54 @@
+import { useEffect, useRef, useState } from "react";
+import { accountInUse } from "../foundation/accountInUse";
+import { errorMessage } from "../foundation/errorMessage";
+import { t } from "../foundation/i18n";
+import { pickCover } from "../media-edit/pickMedia";
+import { dropTemp } from "../media-pipeline/staging";
+import { uploadFile } from "../media-pipeline/transfer";
+import { tell } from "../ui/ask";
+
+export interface CoverChoice {
+  /** Null without a cover, and until the picked picture is uploaded. */
+  blobId: string | null;
+  /** The picked picture on this phone. */
+  localUri: string | null;
+  isUploading: boolean;
+  change(): Promise<void>;
+  remove(): void;
+}
+
+const NONE = { blobId: null, localUri: null };
+
+/** The cover to be. A picture goes to the service as soon as it is picked; the one picked last counts. */
+export function useCoverChoice(savedBlobId: string | null): CoverChoice {
+  const saved = { blobId: savedBlobId, localUri: null };
+  const [cover, setCover] = useState<Pick<CoverChoice, "blobId" | "localUri">>(saved);
+  const [isUploading, setUploading] = useState(false);
+  const lastPick = useRef(0);
+  const pickedFiles = useRef<string[]>([]);
+  // They are shown as long as the page is open.
+  useEffect(() => () => pickedFiles.current.forEach(dropTemp), []);
+
+  const change = async () => {
+    let pick = lastPick.current;
+    const isLast = () => pick === lastPick.current;
+    try {
+      const account = accountInUse();
+      const photo = await pickCover();
+      if (!photo || !account.isCurrent()) return;
+      pick = ++lastPick.current;
+      pickedFiles.current.push(photo.uri);
+      setCover({ blobId: null, localUri: photo.uri });
+      setUploading(true);
+      const { id } = await uploadFile({ ...photo, purpose: "cover" });
+      if (isLast()) setCover({ blobId: id, localUri: photo.uri });
+    } catch (error) {
+      if (!isLast()) return;
+      setCover(saved);
+      void tell(t("Could not use that picture"), errorMessage(error));
+    } finally {
+      if (isLast()) setUploading(false);
+    }
+  };
+  return { ...cover, isUploading, change, remove: () => setCover(NONE) };
+}
