@@ -1,0 +1,40 @@
+import type { Page } from "playwright-core";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { press } from "./testing/pages";
+import { signIn } from "./testing/signIn";
+import { startApp } from "./testing/startApp";
+
+let app: Awaited<ReturnType<typeof startApp>>;
+let ana: Page;
+let ben: Page;
+
+beforeAll(async () => {
+  app = await startApp();
+  app.controls!.seed({ people: 2, chats: 1, messages: 1 });
+  [ana, ben] = await Promise.all([app.openPhone("ana"), app.openPhone("ben")]);
+  await Promise.all([signIn(ana, app.addressOf("ana"), "p001"), signIn(ben, app.addressOf("ben"), "p002")]);
+  await ana.getByRole("button", { name: /^Person 2/ }).click();
+  await ben.getByRole("button", { name: /^Person 1/ }).click();
+});
+afterAll(() => app.close());
+
+test("a voice note is recorded hands-free, heard first, sent, and played by the other", async () => {
+  const { x, y, width } = (await ana.getByRole("button", { name: "Record a voice note" }).boundingBox())!;
+  const middle = x + width / 2;
+  await ana.mouse.move(middle, y + width / 2);
+  await ana.mouse.down();
+  await ana.getByText("‹ Slide to cancel").waitFor();
+  await ana.mouse.move(middle, y - 60, { steps: 5 });
+  await ana.mouse.up();
+  await ana.getByLabel("Recording, 0:02").waitFor();
+
+  await press(ana, "Stop recording to listen first");
+  await press(ana, "Play the recording");
+  await ana.getByRole("button", { name: "Pause the recording" }).waitFor();
+  await press(ana, "Send the voice note");
+
+  await press(ben, "Play");
+  const position = ben.getByRole("slider", { name: "Position in the voice message" });
+  await expect.poll(() => position.getAttribute("aria-valuetext")).toBe("0:01 of 0:02");
+  await ben.getByRole("button", { name: "Play", exact: true }).waitFor(); // at its end
+});

@@ -1,0 +1,93 @@
+import { existsSync, readdirSync } from "node:fs";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import type { Person } from "./testing/Person";
+import { register } from "./testing/register";
+import { startPhones } from "./testing/startPhones";
+
+const MICROPHONE = "Hold to record a voice note";
+
+let phones: Awaited<ReturnType<typeof startPhones>>;
+let ana: Person;
+let ben: Person;
+
+beforeAll(async () => {
+  phones = await startPhones();
+  ana = phones.newPerson("Ana");
+  ben = phones.newPerson("Ben");
+  for (const newcomer of [ana, ben]) await register(newcomer, phones.url);
+  await ana.press("New chat");
+  await ana.press(/^Ben /);
+  await ana.press(MICROPHONE);
+  await ana.answer("the microphone", true);
+});
+afterAll(() => phones.close());
+
+test("a voice note is recorded without a finger, heard first, and arrives", async () => {
+  const finger = await layFingerOn(MICROPHONE);
+  await ana.see("Recording, 0:00");
+  finger("topTouchMove", -70);
+  await ana.see("Stop recording to listen first");
+  finger("topTouchEnd", -70);
+  await ana.see("Recording, 0:02");
+  await ana.press("Stop recording to listen first");
+  await ana.press("Play the recording");
+  await ana.press("Pause the recording");
+  await ana.press("Send the voice note");
+  await ana.see(MICROPHONE);
+
+  await ben.press(/Ana/);
+  await ben.press("Play");
+  await ben.press("Pause");
+  expect(recordings()).toEqual([]);
+});
+
+test("another screen over the chat ends the recording, which then waits to be heard", async () => {
+  const finger = await layFingerOn(MICROPHONE);
+  await ana.see("Recording, 0:02");
+  finger("topTouchMove", -70);
+  finger("topTouchEnd", -70);
+  await ana.press("Ben, details");
+  await ana.seeNoMore("Send the voice note");
+  ana.phone.pressBack();
+  await ana.see("Play the recording");
+  await ana.press("Delete the recording");
+  await ana.see(MICROPHONE);
+  expect(recordings()).toEqual([]);
+});
+
+test("whoever leaves the chat leaves no recording behind", async () => {
+  const finger = await layFingerOn(MICROPHONE);
+  await ana.see("Recording, 0:02");
+  ana.phone.pressBack();
+  await ana.see("New chat");
+  finger("topTouchEnd", 0);
+  await expect.poll(recordings).toEqual([]);
+});
+
+test("a message is translated by the phone", async () => {
+  await ana.press(/^Ben/);
+  await ana.write("Message", "Bonjour");
+  await ana.press("Send");
+  await ben.hold(/^Bonjour/);
+  await ben.press("Translate");
+  await ben.see(/^Bonjour, in en/);
+  await ben.see("Translated from French");
+});
+
+/** Answers how to move it, in points to the bottom, and how to lift it. */
+async function layFingerOn(name: string) {
+  const { screen } = ana.phone.app;
+  const view = await ana.see(name);
+  const touch = (type: string, y: number) => {
+    const at = { target: view.tag, identifier: 1, pageX: 500, pageY: 500 + y, timestamp: performance.now() };
+    const touches = type === "topTouchEnd" ? [] : [at];
+    screen.emit(view, type, { ...at, touches, changedTouches: [at] });
+  };
+  touch("topTouchStart", 0);
+  return touch;
+}
+
+function recordings() {
+  const folder = `${ana.phone.folder}/cache/Audio`;
+  return existsSync(folder) ? readdirSync(folder) : [];
+}
