@@ -1,1 +1,1 @@
-export { NotHereYet as default } from "../shell/NotHereYet";
+export { NotificationCheckupScreen as default } from "../notifications/checkup/NotificationCheckupScreen";

@@ -1,0 +1,100 @@
+import { afterAll, beforeAll, expect, test } from "vitest";
+import type { Person } from "./testing/Person";
+import { register } from "./testing/register";
+import { startPhones } from "./testing/startPhones";
+
+/** What Ana does has to reach the service first, on a busy machine too. */
+const PATIENCE = { timeout: 30_000 };
+
+let phones: Awaited<ReturnType<typeof startPhones>>;
+let ana: Person;
+let ben: Person;
+
+beforeAll(async () => {
+  phones = await startPhones();
+  ana = phones.newPerson("Ana");
+  ben = phones.newPerson("Ben");
+  for (const newcomer of [ana, ben]) await register(newcomer, phones.url);
+  await ana.press("New chat");
+  await ana.press(/^Ben /);
+  await say(ana, "Hi");
+  await ben.see(/Hi/);
+});
+afterAll(() => phones.close());
+
+test("a closed app shows what comes sealed, and answers it sealed, without a screen", async () => {
+  ben.phone.kill();
+  phones.controls!.pushes({ empty: true });
+  for (const text of ["At eight?", "Wrong chat", "Bring the map"]) await say(ana, text);
+  await ana.hold(/^Wrong chat/);
+  await ana.press("Delete for everyone");
+  await ana.press("Delete");
+  await ana.seeNoMore(/^Wrong chat/);
+
+  await expect
+    .poll(deliverToBen, PATIENCE)
+    .toMatchObject([
+      { content: { title: "Ana", subtitle: "2 new messages", body: "Bring the map\nAt eight?" } },
+    ]);
+  const [{ identifier }] = ben.phone.tray.shown.values();
+  ben.phone.respond(identifier, "reply", "I have it");
+  await ana.see(/^I have it/);
+  await expect.poll(() => ben.phone.tray.shown.size).toBe(0);
+  expect(ben.phone.app.screen.all()).toHaveLength(0);
+
+  const sent = phones.controls!.state<{ content: string }>({ table: "messages" });
+  expect(sent.map(({ content }) => JSON.parse(content)).filter(({ text }) => text)).toEqual([]);
+});
+
+test("a tap opens the chat, also when it starts the app", async () => {
+  await say(ana, "Are you coming?");
+  await expect.poll(deliverToBen, PATIENCE).toHaveLength(1);
+  ben.phone.kill();
+  ben.phone.tap([...ben.phone.tray.shown.keys()][0]);
+  await ben.see(/^Are you coming\?/);
+  await ben.see("Message");
+});
+
+test("nothing is shown of the chat on the screen", async () => {
+  await say(ana, "Look out of the window");
+  await ben.see(/^Look out of the window/);
+  expect(await deliverToBen()).toEqual([]);
+});
+
+test("the phone reminds of a message", async () => {
+  await ben.hold(/^Look out of the window/);
+  await ben.press("Remind me");
+  await ben.press(/^In an hour/);
+  await ben.seeNoMore("Pick a day and time");
+  const [{ content, trigger }] = ben.phone.tray.scheduled.values();
+  expect(content.title).toBe("Reminder · Ana");
+  expect(trigger).toMatchObject({ type: "date", channelId: "reminders" });
+});
+
+test("the app notices what keeps messages away, and when it is mended", async () => {
+  const { phone } = ben;
+  phone.tray.channelsOff.add("messages");
+  phone.kill();
+  phone.open();
+  await ben.see("Messages and calls may not reach you");
+  await ben.press("Fix it");
+  await ben.see("Messages is turned off");
+  phone.leave();
+  phone.tray.channelsOff.delete("messages");
+  phone.open();
+  await ben.see("Messages and calls reach this phone, even while Tolvex is closed.");
+});
+
+/** Brings the pushes that wait for his phone, and looks at it. */
+async function deliverToBen() {
+  const { service, controls } = phones;
+  const { id } = service.store.first<{ id: string }>("select id from users where username = 'ben'")!;
+  for (const { data } of controls!.pushes({ empty: true })) if (data.to === id) ben.phone.receive(data);
+  await new Promise((done) => setTimeout(done, 50));
+  return [...ben.phone.tray.shown.values()];
+}
+
+async function say(person: Person, text: string) {
+  await person.write("Message", text);
+  await person.press("Send");
+}

@@ -1,0 +1,231 @@
+import { eq } from "drizzle-orm";
+import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import { type Device, startService } from "../../service/testing/people";
+import { deleteSignIn, storeSignIn } from "../auth/storedSignIn";
+import { TestPhone, TestService } from "../crypto/testing/phones";
+import { db } from "../db/connection";
+import { conversations } from "../db/schema/chats";
+import { senderKeys } from "../db/schema/encryption";
+import { kv } from "../db/schema/queues";
+import { dropSlot, MAIN_SLOT, newSlot } from "../foundation/accountSlots";
+import { api } from "../foundation/endpoints";
+import type { AuthResponse } from "../model/account";
+import { setAppPhase } from "../platform/appState.node";
+import { notificationPhone } from "../platform/notifications.node";
+import { defineNotificationTask } from "./backgroundTask";
+
+// Ben's phone with the app closed. Ana's messages are sealed, and come as the service pushes them.
+
+let service: Awaited<ReturnType<typeof startService>>;
+let ana: Device;
+let anaKeys: TestPhone;
+let ben: AuthResponse;
+let anaName: string;
+let chat: string;
+
+beforeAll(async () => {
+  service = await startService();
+  defineNotificationTask();
+  setAppPhase("background");
+});
+afterAll(() => service.close());
+
+let round = 0;
+beforeEach(async () => {
+  notificationPhone.reset();
+  db.delete(kv).run();
+  anaName = `ana${++round}`;
+  const benName = `ben${round}`;
+  await service.join(anaName, benName);
+  ana = await service.signIn(anaName);
+  await ana.api.me.update({ displayName: "Ana" });
+  ben = await signIn(benName);
+  await storeSignIn(ben, MAIN_SLOT);
+  chat = (await ana.api.conversations.createDirect(ben.user.id)).id;
+
+  const keys = new TestService();
+  const [sender, receiver] = [ana.userId, ben.user.id].map((userId) => {
+    keys.accounts.set(userId, { identityKey: null, devices: [] });
+    const phone = new TestPhone(keys, { userId });
+    phone.addChat(chat, "direct");
+    return phone;
+  });
+  keys.setPeople(chat, [ana.userId, ben.user.id]);
+  anaKeys = sender;
+  await anaKeys.send(chat);
+  await receiver.sync();
+  db.insert(senderKeys).values(receiver.db.select().from(senderKeys).all()).run();
+  db.insert(conversations).values({ id: chat, kind: "direct", createdAt: 1, updatedAt: 1 }).run();
+});
+
+type Look = Partial<Record<"title" | "subtitle" | "body" | "category" | "channel", unknown>>;
+
+test.each<[what: string, happens: () => Promise<unknown>, expected: Look[]]>([
+  ["a message", () => say("Hello\nBen"), [{ title: "Ana", body: "Hello\nBen", category: "message" }]],
+  [
+    "several in one notification, the newest first",
+    () => say("One", "Two\n lines", "Three"),
+    [{ title: "Ana", subtitle: "3 new messages", body: "Three\nTwo lines\nOne", channel: "messages" }],
+  ],
+  [
+    "seven, of which the oldest makes room but counts",
+    () => say("1", "2", "3", "4", "5", "6", "7"),
+    [{ subtitle: "7 new messages", body: "7\n6\n5\n4\n3\n2" }],
+  ],
+  ["the beginning of a long one", () => say("😀".repeat(181)), [{ body: "😀".repeat(180) }]],
+  [
+    "that there is one which doesn't open",
+    () => {
+      db.delete(senderKeys).run();
+      return say("Hi");
+    },
+    [{ title: "Ana", body: "New message" }],
+  ],
+
+  ["each message once, however often it comes", () => say("Hi").then(() => deliver(twice)), [{ body: "Hi" }]],
+  ["late ones too", () => say("One", "Two").then(() => deliver(backwards)), [{ body: "One\nTwo" }]],
+  [
+    "nothing again that the person has wiped away",
+    async () => {
+      await say("Hi");
+      const pushes = await deliver();
+      notificationPhone.shown = [];
+      await deliver(() => pushes);
+    },
+    [],
+  ],
+  [
+    "only what is unread when the next one comes",
+    async () => {
+      await say("One", "Two");
+      await deliver();
+      db.update(conversations).set({ myReadSeq: 1 }).where(eq(conversations.id, chat)).run();
+      await say("Three");
+    },
+    [{ subtitle: "2 new messages", body: "Three\nTwo" }],
+  ],
+
+  [
+    "less, and quietly, when one is deleted",
+    async () => {
+      const [, second] = await say("One", "Two", "Three");
+      await deliver();
+      remove(second);
+    },
+    [{ title: "Ana", subtitle: "2 new messages", body: "Three\nOne", channel: "message-updates" }],
+  ],
+  ["nothing when the only one is deleted", () => say("Hi").then(([id]) => remove(id)), []],
+  [
+    "nothing of one that was deleted before it came",
+    () =>
+      say("Hi")
+        .then(([id]) => remove(id))
+        .then(() => deliver(backwards)),
+    [],
+  ],
+
+  [
+    "no word of a locked chat, though the service hasn't heard of the lock",
+    async () => {
+      await say("Before");
+      await deliver();
+      db.insert(kv)
+        .values({ key: "prefs", value: JSON.stringify({ lockedChats: [chat] }) })
+        .run();
+      await say("Secret");
+    },
+    [{ title: undefined, subtitle: "2 new messages", body: "New message", category: undefined }],
+  ],
+  [
+    "no word when previews are off, though the service hasn't heard of that",
+    async () => {
+      await storeSignIn({ ...ben, user: { ...ben.user, pushPreviews: false } }, MAIN_SLOT);
+      await say("Secret");
+    },
+    [{ title: undefined, body: "New message", category: undefined }],
+  ],
+  ["nothing of a muted chat", () => mute("none").then(sayTwoWays), []],
+  ["only mentions where no more is wanted", () => mute("mentions").then(sayTwoWays), [{ body: "@ben" }]],
+
+  [
+    "for an account that was put aside only that something came",
+    async () => {
+      await say("Secret");
+      const other = newSlot();
+      await storeSignIn(ben, other);
+      await storeSignIn(await signIn(anaName), MAIN_SLOT);
+      await deliver();
+      await deleteSignIn(other);
+      dropSlot(other);
+    },
+    [{ title: undefined, body: expect.stringMatching(/^New message for @ben/), category: undefined }],
+  ],
+  ["nothing for an account that was signed out", () => say("Hi").then(() => deleteSignIn(MAIN_SLOT)), []],
+])("the closed phone shows %s", async (_what, happens, expected) => {
+  await happens();
+  await deliver();
+  const shown = notificationPhone.shown.map(({ content }): Look => {
+    const { title, subtitle, body, category, channel } = content;
+    return { title, subtitle, body, category, channel };
+  });
+  expect(shown).toMatchObject(expected);
+});
+
+test("each message is reported as delivered once, under Ben's name", async () => {
+  await say("One", "Two");
+  await deliver(twice);
+  const receipts = ana.received("receipt").filter(({ userId }) => userId === ben.user.id);
+  expect(receipts.map(({ deliveredSeq }) => deliveredSeq)).toEqual([1, 2]);
+});
+
+test("what nobody understands, and a list that fails, end no task", async () => {
+  const task = notificationPhone.tasks.get("brevanost.notifications")!;
+  const strange = [null, 7, {}, { data: null }, { data: { dataString: "{" } }, { actionIdentifier: "reply" }];
+  for (const event of strange) await task(event);
+  notificationPhone.isBroken = true;
+  await say("Hi");
+  await deliver();
+  expect(notificationPhone.shown).toHaveLength(1);
+});
+
+type Pushes = ReturnType<NonNullable<typeof service.controls>["pushes"]>;
+
+const twice = (pushes: Pushes) => [...pushes, ...pushes];
+const backwards = (pushes: Pushes) => pushes.toReversed();
+
+/** What the service has pushed since the last time. */
+async function deliver(reach = (pushes: Pushes) => pushes): Promise<Pushes> {
+  const all = service.controls!.pushes({ empty: true });
+  const pushes = reach(all.filter(({ deviceId }) => deviceId === ben.deviceId));
+  for (const push of pushes) await notificationPhone.push(push);
+  return pushes;
+}
+
+/** Answers the messages' ids. */
+async function say(...texts: string[]): Promise<string[]> {
+  const ids: string[] = [];
+  for (const text of texts) {
+    const { senderId: _, ...sealed } = await anaKeys.send(chat, { type: "text", text });
+    const mentions = text === "@ben" ? [ben.user.id] : undefined;
+    ana.request({ ...sealed, mentions });
+    ids.push(sealed.id);
+  }
+  return ids;
+}
+
+function sayTwoWays() {
+  return say("Hi", "@ben");
+}
+
+function remove(messageId: string) {
+  ana.request({ type: "message.delete", messageId });
+}
+
+async function mute(level: "mentions" | "none") {
+  await service.deviceOf(ben).api.conversations.mute(chat, "2100-01-01T00:00:00Z", level);
+}
+
+async function signIn(username: string): Promise<AuthResponse> {
+  const device = { platform: "android" as const, name: "Phone", appVersion: "1.7.0" };
+  return api.auth.login({ username, password: "password", device });
+}

@@ -1,0 +1,68 @@
+import { db } from "../db/connection";
+import { api } from "../foundation/endpoints";
+import { t } from "../foundation/i18n";
+import { loadApiUrl } from "../foundation/serverAddress";
+import { isJsonObject } from "../model/json";
+import type { NotificationResponse } from "../platform/notificationContract";
+import { notifications } from "../platform/notifications";
+import { isConnected } from "../sync/connection";
+import { accountsHere, ownSignIn } from "./accounts";
+import { runNotificationAction } from "./actions";
+import { MESSAGES_CHANNEL, NOTIFICATION_TASK } from "./kinds";
+import { goneMessageOf, type SealedPush, sealedPushOf } from "./pushData";
+import { pushedMessages, settledMessages } from "./pushedMessages";
+import { retractMessages, sealedNotificationId, showSealedPush } from "./sealedNotifications";
+
+/** Once while the app loads, so that the system finds the task also when it starts the app without a screen. */
+export function defineNotificationTask() {
+  notifications.defineTask(NOTIFICATION_TASK, async (event) => {
+    try {
+      await handleEvent(event);
+    } catch {
+      // A push that fails is not shown. The message itself comes when the app connects.
+    }
+  });
+}
+
+/** A button that was pressed, or a push that the system has left to the app. */
+async function handleEvent(event: unknown): Promise<unknown> {
+  if (!isJsonObject(event)) return;
+  if ("actionIdentifier" in event)
+    return runNotificationAction(event as unknown as NotificationResponse, null);
+
+  const goneId = goneMessageOf(event.data);
+  if (goneId) return takeBack(goneId);
+  const push = sealedPushOf(event.data);
+  if (push) return showPush(push);
+}
+
+/** Remembered, since the push of the message itself may come later. */
+function takeBack(messageId: string) {
+  settledMessages(db).add(messageId);
+  return retractMessages(new Set([messageId]), notifications);
+}
+
+async function showPush(push: SealedPush) {
+  const signIn = await ownSignIn();
+  const isOwn = signIn.state === "present" && (push.to === null || push.to === signIn.me.id);
+  if (!isOwn) return showForOther(push);
+  const outcome = await showSealedPush(push, notifications, pushedMessages(db));
+  if (outcome === "duplicate" || push.seq === undefined || isConnected()) return;
+  await loadApiUrl(); // or the token would go to the default server
+  await api.conversations.delivered(push.conversationId, push.seq, signIn.token);
+}
+
+/** Sent before its account was put aside, or signed out. Only the account's own database opens the message. */
+async function showForOther({ to, conversationId, messageId, seq }: SealedPush) {
+  const accounts = await accountsHere();
+  const account = accounts?.find(({ id }) => id === to);
+  if (accounts && !account) return;
+  const settled = settledMessages(db);
+  if (settled.has(messageId)) return;
+  settled.add(messageId);
+  await notifications.show(sealedNotificationId(messageId), {
+    body: account ? t("New message for @{username}", { username: account.username }) : t("New message"),
+    data: { to, conversationId, messageId, seq },
+    channel: MESSAGES_CHANNEL,
+  });
+}

@@ -1,0 +1,2 @@
+/** Nothing starts a page but its reader. */
+export function defineNotificationTask() {}

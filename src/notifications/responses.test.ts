@@ -1,0 +1,122 @@
+import { beforeEach, expect, test } from "vitest";
+import { UUID_RE } from "../model/ids";
+import type { NotificationResponse } from "../platform/notificationContract";
+import { replyId } from "./replyId";
+import { handleNotificationResponse, type ResponseTools } from "./responses";
+
+const ENVELOPE = { e2ee: 1, sk: "key", it: 0, dv: "phone", n: "n", c: "c", sg: "sg" };
+
+let done: string[];
+let tools: ResponseTools;
+
+beforeEach(() => {
+  done = [];
+  const handled = new Set<string>();
+  tools = {
+    engine: null,
+    signIn: async () => ({ userId: "ben", deviceId: "phone", token: "token" }),
+    post: async (path, body) => {
+      const { kind, content } = body as { kind?: string; content?: { text?: string } };
+      done.push(kind ? `${path}: ${content?.text ?? "sealed"}` : path);
+    },
+    seal: async (reply) => ({ ...reply, content: ENVELOPE }),
+    dismiss: async () => void done.push("dismissed"),
+    handled: { has: (key) => handled.has(key), add: (key) => handled.add(key) },
+    tellFailed: async (_chat, _to, text) => void done.push(`told that “${text}” failed`),
+  };
+});
+
+let presses = 0;
+
+/** A button of a notification that the app has made from an envelope. */
+function press(
+  actionIdentifier: "reply" | "read",
+  userText?: string,
+  data: object = {},
+): NotificationResponse {
+  const dataString = JSON.stringify({ to: "ben", conversationId: "chat", seq: 3, lines: [], ...data });
+  const request = { identifier: `sealed-${++presses}`, content: { dataString } };
+  return { actionIdentifier, userText, notification: { request } };
+}
+
+const engine = (state: "synced" | "connecting") => ({
+  state,
+  sendMessage: () => done.push("sent by the engine"),
+  markRead: () => done.push("read by the engine"),
+});
+const FAILED = ["dismissed", "told that “Yes” failed"];
+
+test.each<
+  [what: string, response: NotificationResponse, change: () => Partial<ResponseTools>, string, string[]]
+>([
+  [
+    "an answer goes out sealed and reads the chat",
+    press("reply", " Yes "),
+    () => ({}),
+    "replied",
+    ["/conversations/chat/messages: sealed", "/conversations/chat/read", "dismissed"],
+  ],
+  [
+    "a chat that was never sealed gets it as it is",
+    press("reply", "Yes", { lines: undefined }),
+    () => ({ seal: async (reply) => reply }),
+    "replied",
+    ["/conversations/chat/messages: Yes", "/conversations/chat/read", "dismissed"],
+  ],
+  [
+    "an answer to a sealed message never leaves in the clear",
+    press("reply", "Yes"),
+    () => ({ seal: async (reply) => reply }),
+    "failed",
+    FAILED,
+  ],
+  ["nor from another account", press("reply", "Yes", { to: "ana" }), () => ({}), "failed", FAILED],
+  ["nor after a sign-out", press("reply", "Yes"), () => ({ signIn: async () => null }), "failed", FAILED],
+  [
+    "a running engine sends it",
+    press("reply", "Yes"),
+    () => ({ engine: engine("synced") }),
+    "replied",
+    ["sent by the engine", "read by the engine", "dismissed"],
+  ],
+  [
+    "one that still connects does not",
+    press("read"),
+    () => ({ engine: engine("connecting") }),
+    "read",
+    ["/conversations/chat/read", "dismissed"],
+  ],
+  ["spaces are no answer", press("reply", "  "), () => ({}), "ignored", []],
+  [
+    "without a number nothing can be marked as read",
+    press("read", "", { seq: null }),
+    () => ({}),
+    "ignored",
+    [],
+  ],
+])("%s", async (_what, response, change, outcome, expected) => {
+  expect(await handleNotificationResponse(response, { ...tools, ...change() })).toBe(outcome);
+  expect(done).toEqual(expected);
+});
+
+test("an answer goes out once, though background task and app both get it, and a later start again", async () => {
+  const response = press("reply", "Yes");
+  const outcomes = [1, 2].map(() => handleNotificationResponse(response, tools));
+  expect(await Promise.all(outcomes)).toEqual(["replied", "ignored"]);
+  expect(await handleNotificationResponse(response, tools)).toBe("ignored");
+});
+
+test("a mark that failed can be tried again", async () => {
+  const response = press("read");
+  const post = async () => Promise.reject(new Error("No network"));
+  expect(await handleNotificationResponse(response, { ...tools, post })).toBe("failed");
+  expect(await handleNotificationResponse(response, tools)).toBe("read");
+});
+
+test("the id of an answer follows from device and notification alone", () => {
+  const id = replyId("phone", "sealed-1:reply");
+  expect(id).toMatch(UUID_RE);
+  expect(id).toMatch(/^.{14}8.{4}[89ab]/);
+  expect(replyId("phone", "sealed-1:reply")).toBe(id);
+  expect(replyId(null, "sealed-1:reply")).not.toBe(id);
+});

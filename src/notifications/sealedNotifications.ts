@@ -1,0 +1,202 @@
+import { msg, t } from "../foundation/i18n";
+import { inOrder } from "../foundation/inOrder";
+import { previewText } from "../model/contentRules";
+import { isJsonObject } from "../model/json";
+import type { NotificationContent, Notifications, ShownNotification } from "../platform/notificationContract";
+import { isActiveConversation } from "./activeConversation";
+import { MESSAGE_CATEGORY, MESSAGE_UPDATES_CHANNEL, MESSAGES_CHANNEL } from "./kinds";
+import type { SealedPush } from "./pushData";
+
+/** Stands for a message that can't be opened, or that nobody may read over the person's shoulder. */
+export const SEALED_FALLBACK = msg("New message");
+
+const MAX_LINES = 6;
+const MAX_LINE_CHARS = 180;
+
+export type NotificationList = Pick<Notifications, "shown" | "show" | "dismiss">;
+
+/** What this phone knows of pushed messages. */
+export interface PushedMessages {
+  /** Null when the message stays closed. Failures count as that. */
+  open(push: SealedPush): unknown;
+  /** Whether only the fact may be shown that something came. */
+  isDiscreet(conversationId: string): Promise<boolean>;
+  /** The person has read the chat up to this number. */
+  readSeq(conversationId: string): number;
+  /** Messages that had their notification, or that are gone. */
+  settled: { has(messageId: string): boolean; add(messageId: string): void };
+}
+
+/** One message in a notification. The notifications on show are the only place where these are kept. */
+interface SealedLine {
+  /** Message id. */
+  m: string;
+  /** Sender's user id. */
+  s: string;
+  /** Sender's name; may be empty. */
+  n: string;
+  /** Text. */
+  t: string;
+  /** Number in the chat. */
+  q?: unknown;
+}
+
+/** Whoever shows or takes back looks at the list first, so it must not change meanwhile. */
+const inTurn = inOrder();
+
+/** Each chat has one notification: a new message joins those that are still unread. */
+export function showSealedPush(
+  push: SealedPush,
+  list: NotificationList,
+  messages: PushedMessages,
+): Promise<"duplicate" | "opened" | "sealed"> {
+  return inTurn(async () => {
+    const { conversationId, messageId, senderId, seq, title, badge } = push;
+    const readSeq = messages.readSeq(conversationId);
+    const shown = await list.shown().catch(() => []);
+    const isShown = ({ id, data }: ShownNotification) =>
+      id === sealedNotificationId(messageId) || linesOf(data).some(({ m }) => m === messageId);
+    const isOld = messages.settled.has(messageId) || (seq !== undefined && seq <= readSeq);
+    if (isOld || shown.some(isShown)) return "duplicate";
+
+    const content = open(push, messages);
+    const ofChat = shown
+      .filter(({ data }) => chatOf(data) === conversationId)
+      .sort((a, b) => a.shownAt - b.shownAt);
+    const text = isJsonObject(content) ? clip(previewText(push.kind, content, t)) : t(SEALED_FALLBACK);
+    const line = { m: messageId, s: senderId, n: push.senderName ?? "", t: text, q: seq };
+    const unread = ofChat.map(({ data }) => unreadOf(data, readSeq));
+    const isDiscreet = await messages.isDiscreet(conversationId);
+    const all = [...unread.flatMap(({ lines }) => lines), line].slice(-MAX_LINES);
+
+    await list.show(sealedNotificationId(messageId), {
+      ...(title && !isDiscreet && { title }),
+      ...(badge !== undefined && { badge }),
+      ...contentOf(isDiscreet ? all.map(withoutWords) : all, {
+        ...{ to: push.to, seq, conversationId, isDiscreet },
+        count: unread.reduce((sum, { count }) => sum + count, 1),
+      }),
+      channel: MESSAGES_CHANNEL,
+    });
+    messages.settled.add(messageId);
+    await Promise.allSettled(ofChat.map(({ id }) => list.dismiss(id)));
+    return content ? "opened" : "sealed";
+  });
+}
+
+/** Without a sound: nobody wants to be told that there is less to read. */
+export function retractMessages(gone: ReadonlySet<string>, list: NotificationList): Promise<void> {
+  return inTurn(async () => {
+    for (const { id, title, data } of await list.shown().catch(() => [])) {
+      const lines = linesOf(data);
+      const conversationId = chatOf(data);
+      const left = lines.filter(({ m }) => !gone.has(m));
+      const isMeant = conversationId
+        ? left.length < lines.length
+        : isJsonObject(data) && typeof data.messageId === "string" && gone.has(data.messageId);
+      if (!isMeant) continue;
+      // Over its own chat the phone would not show it again, and would leave it as it was.
+      if (!conversationId || left.length === 0 || isActiveConversation(conversationId)) {
+        await list.dismiss(id).catch(() => {});
+        continue;
+      }
+
+      const { to, seq, isDiscreet } = data as Record<string, unknown>;
+      const count = Math.max(left.length, countOf(data) - (lines.length - left.length));
+      await list.show(id, {
+        ...(title && { title }),
+        ...contentOf(left, { to, seq, conversationId, isDiscreet: isDiscreet === true, count }),
+        channel: MESSAGE_UPDATES_CHANNEL,
+        isSilent: true,
+      });
+    }
+  });
+}
+
+export function sealedNotificationId(messageId: string): string {
+  return `sealed-${messageId}`;
+}
+
+/** Newest first, since the phone cuts long ones at their end. */
+export function sealedBody(lines: readonly SealedLine[]): string {
+  if (lines.length === 1) return lines[0].t;
+  const hasSeveralSenders = new Set(lines.map(({ s }) => s)).size > 1;
+  return lines
+    .map(({ n, t }) => (hasSeveralSenders && n ? `${n}: ${inOneLine(t)}` : inOneLine(t)))
+    .reverse()
+    .join("\n");
+}
+
+interface About {
+  to: unknown;
+  /** Of the newest message. */
+  seq: unknown;
+  conversationId: string;
+  isDiscreet: boolean;
+  /** Also of those whose lines had to make room. */
+  count: number;
+}
+
+function contentOf(lines: SealedLine[], { to, seq, conversationId, isDiscreet, count }: About) {
+  const data = {
+    ...(typeof to === "string" && { to }),
+    ...(typeof seq === "number" && { seq }),
+    ...{ conversationId, messageId: lines.at(-1)!.m, lines, count },
+    ...(isDiscreet && { isDiscreet }),
+  };
+  return {
+    ...(count > 1 && { subtitle: t("{count} new messages", { count }) }),
+    body: isDiscreet ? t(SEALED_FALLBACK) : sealedBody(lines),
+    data,
+    // Whoever may not read the chat on a locked phone may not write there either.
+    ...(!isDiscreet && { category: MESSAGE_CATEGORY }),
+  } satisfies Partial<NotificationContent>;
+}
+
+function open(push: SealedPush, messages: PushedMessages): unknown {
+  try {
+    return messages.open(push);
+  } catch {
+    return null;
+  }
+}
+
+/** What was read in the app may still be on show. Older messages than a read one are read as well. */
+function unreadOf(data: unknown, readSeq: number) {
+  const lines = linesOf(data);
+  const unread = lines.filter(({ q }) => typeof q !== "number" || q > readSeq);
+  return { lines: unread, count: unread.length < lines.length ? unread.length : countOf(data) };
+}
+
+/** Only what this app has written itself counts: anybody can put fields into a push. */
+function linesOf(data: unknown): SealedLine[] {
+  if (!isJsonObject(data) || !Array.isArray(data.lines)) return [];
+  return data.lines.filter(
+    (line): line is SealedLine =>
+      isJsonObject(line) && [line.m, line.s, line.n, line.t].every((field) => typeof field === "string"),
+  );
+}
+
+/** Null for notifications that hold no lines. */
+function chatOf(data: unknown): string | null {
+  const isMerged = isJsonObject(data) && Array.isArray(data.lines);
+  return isMerged && typeof data.conversationId === "string" ? data.conversationId : null;
+}
+
+function countOf(data: unknown): number {
+  const count = isJsonObject(data) ? data.count : null;
+  return typeof count === "number" && count > 0 ? count : linesOf(data).length;
+}
+
+function withoutWords(line: SealedLine): SealedLine {
+  return { ...line, n: "", t: t(SEALED_FALLBACK) };
+}
+
+function clip(text: string): string {
+  const characters = [...text];
+  return characters.length > MAX_LINE_CHARS ? characters.slice(0, MAX_LINE_CHARS).join("") : text;
+}
+
+function inOneLine(text: string): string {
+  return text.replace(/\s*[\r\n\u2028\u2029]\s*/g, " ");
+}
