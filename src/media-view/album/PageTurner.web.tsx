@@ -1,10 +1,9 @@
-import { useEffect, useEffectEvent } from "react";
 import { StyleSheet, View } from "react-native";
 import { t } from "../../foundation/i18n";
 import type { PageTurnerProps } from "../../platform/contracts";
-import { useIsFrontWindow } from "../../ui/frontWindow";
 import { IconButton } from "../../ui/IconButton";
 import { Spacing } from "../../ui/theme";
+import { usePageKeys } from "../../ui/usePageKeys";
 import { WHITE } from "../ViewerHeader";
 
 /** A mouse can't swipe, and most have no wheel for the sides. */
@@ -12,22 +11,7 @@ const HAS_MOUSE = window.matchMedia("(hover: hover)").matches;
 
 /** The arrow keys, and a button at either side. */
 export function PageTurner({ onPrevious, onNext }: PageTurnerProps) {
-  const isFrontWindow = useIsFrontWindow();
-  const onKey = useEffectEvent((event: KeyboardEvent) => {
-    const { key, target, altKey, ctrlKey, metaKey, shiftKey } = event;
-    // In a video they go back and forth.
-    if (altKey || ctrlKey || metaKey || shiftKey || target instanceof HTMLVideoElement) return;
-    const turn = { ArrowLeft: onPrevious, ArrowRight: onNext }[key];
-    if (turn === undefined || !isFrontWindow()) return;
-    event.preventDefault(); // the browser would scroll the pages, also under a picture that is zoomed
-    turn?.();
-  });
-  useEffect(() => {
-    const listen = (event: KeyboardEvent) => onKey(event);
-    document.addEventListener("keydown", listen);
-    return () => document.removeEventListener("keydown", listen);
-  }, []);
-
+  usePageKeys({ onPrevious, onNext });
   if (!HAS_MOUSE) return null;
   return (
     <>

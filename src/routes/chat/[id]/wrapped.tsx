@@ -1,1 +1,1 @@
-export { NotHereYet as default } from "../../../shell/NotHereYet";
+export { WrappedScreen as default } from "../../../wrapped/WrappedScreen";

@@ -1,0 +1,4 @@
+/** Browsers don't tell. */
+export function useScreenReader(): boolean {
+  return false;
+}

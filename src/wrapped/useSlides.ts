@@ -1,0 +1,63 @@
+import { useCallback, useEffect, useEffectEvent, useState } from "react";
+import {
+  cancelAnimation,
+  Easing,
+  ReduceMotion,
+  type SharedValue,
+  useSharedValue,
+  withTiming,
+} from "react-native-reanimated";
+import { scheduleOnRN } from "react-native-worklets";
+import { useScreenReader } from "../ui/useScreenReader";
+
+/** It runs on for those who want less movement: without, the slides would race past. */
+const SLIDE = { duration: 7000, easing: Easing.linear, reduceMotion: ReduceMotion.Never };
+
+export interface SlideTime {
+  /** Of the shown slide. */
+  index: number;
+  /**
+   * How far the story is: 2.5 in the middle of slide 2. One value for all of it, since a slide is drawn before its
+   * time begins, and would show for a moment how far the one before had come.
+   */
+  position: SharedValue<number>;
+}
+
+interface Slides extends SlideTime {
+  isLast: boolean;
+  next(): void;
+  previous(): void;
+}
+
+/** One slide after the other, until the last; each stays for those who have it read out. */
+export function useSlides(count: number): Slides {
+  const [index, setIndex] = useState(0);
+  const position = useSharedValue(0);
+  const isLast = index === count - 1;
+  const stays = useScreenReader() || isLast;
+  const next = useCallback(() => setIndex((shown) => Math.min(shown + 1, count - 1)), [count]);
+  const previous = useCallback(() => setIndex((shown) => Math.max(shown - 1, 0)), []);
+
+  const goOn = useEffectEvent((from: number) => {
+    // A tap may have been quicker.
+    if (from === index) next();
+  });
+  useEffect(() => {
+    position.value = stays ? index + 1 : index;
+    if (stays) return;
+    const end = () => goOn(index);
+    position.value = withTiming(index + 1, SLIDE, (isOver) => {
+      "worklet";
+      if (isOver) scheduleOnRN(end);
+    });
+    return () => cancelAnimation(position);
+  }, [index, stays, position]);
+
+  return { index, isLast, position, next, previous };
+}
+
+/** How much of a slide's time is over, from 0 to 1. */
+export function partOver(position: number, index: number): number {
+  "worklet";
+  return Math.min(1, Math.max(0, position - index));
+}
