@@ -1,5 +1,6 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { countdownWords, timeLeft } from "./countdown";
+import { whenText } from "./whenText";
 
 test.each([
   [49 * 3600, "in 2 days"],
@@ -15,4 +16,17 @@ test.each([
 test("the time left", () => {
   expect(timeLeft(90_061_500, 0)).toEqual({ days: 1, hours: 1, minutes: 1, seconds: 1, done: false });
   expect(timeLeft(0, 5000)).toEqual({ days: 0, hours: 0, minutes: 0, seconds: 0, done: true });
+});
+
+test.each([
+  ["2027-03-07T17:00:00.000Z", "Sun, Mar 7 · 6:00 PM"],
+  ["+275760-09-13T00:00:00.000Z", "Sat, Sep 13 · 12:00 AM"], // there is no later moment, nor a local time for it
+  ["-271821-04-20T00:00:00.000Z", "Tue, Apr 20 · 12:00 AM"],
+  ["soon", ""],
+])("a card about %s says %j", (at, words) => {
+  for (const zone of ["America/New_York", "Europe/Madrid"]) {
+    vi.stubEnv("TZ", zone);
+    expect(() => whenText(Date.parse(at))).not.toThrow();
+  }
+  expect(whenText(Date.parse(at))).toBe(words);
 });
