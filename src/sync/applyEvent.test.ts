@@ -132,6 +132,15 @@ describe("order", () => {
   });
 });
 
+test("an own vote takes the service's time, by which all phones count it", () => {
+  const vote = { messageId: uuidv7(), userId: me, emoji: "poll:a" };
+  db.insert(reactions)
+    .values({ ...vote, createdAt: 1 })
+    .run();
+  happens({ type: "reaction.added", ...vote });
+  expect(db.select().from(reactions).all()).toEqual([{ ...vote, createdAt: NOON + 8 * 60_000 }]);
+});
+
 test("a scheduled message that was sent is no longer scheduled", () => {
   const row = { conversationId: chat, kind: "text" as const, content: {}, sendAt: 1, createdAt: 1 };
   const [sent, waiting] = [uuidv7(), uuidv7()];

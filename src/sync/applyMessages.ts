@@ -14,7 +14,7 @@ import { isWipedContent } from "../model/keys";
 import type { ServerFrame } from "../model/serverFrames";
 import { type MessageView, type ReactionView, SealedReactionView } from "../model/views";
 import type { SyncAccount } from "./account";
-import { applyHeldChange, messagesWithOwnEdit } from "./applyEdits";
+import { applyHeldChange, editedPoll, messagesWithOwnEdit } from "./applyEdits";
 import { enqueueOp } from "./enqueueOp";
 import { type MessageCopy, mergeMessage, wasOpened } from "./mergeMessage";
 import { msOr, msOrNull } from "./times";
@@ -69,6 +69,10 @@ export function upsertMessages(db: AppDatabase, arrived: MessageView[], account:
     const isKnown = stored && takenAt.get(id) === serverTs && wasOpened(message, stored);
     const opened = isKnown ? stored : account.e2ee.openContent(db, message);
     const merged = mergeMessage(message, opened, stored, ownEdits.has(id), now);
+    if (kind === "poll" && stored && message.editedAt && merged.deletedAt === null && !merged.undecryptable) {
+      const poll = { ...stored, id, serverTs, clientTs: serverTs };
+      merged.content = editedPoll(db, poll, merged.content, msOr(message.editedAt, now));
+    }
     merged.hiddenLocally ||= mark?.hidden ?? false;
     if (merged.deletedAt !== null && !message.deletedAt && senderId === account.meId) cameBack.push(message);
     copies.set(id, merged); // should the page hold it twice
@@ -150,7 +154,8 @@ export function addReactions(db: AppDatabase, list: ReactionView[], now: number)
     ...{ messageId, userId, emoji },
     createdAt: msOr(createdAt, now),
   }));
-  writeRows(db, reactions, rows, { key: ["messageId", "userId", "emoji"], keep: ["createdAt"] });
+  // An own one takes the service's time: by two clocks, phones would count the votes of a poll differently.
+  writeRows(db, reactions, rows, { key: ["messageId", "userId", "emoji"] });
 }
 
 /** Widens what is known of each chat by one of its messages. `at` null: the chat keeps its place in the list. */

@@ -2,6 +2,7 @@ import type { messages } from "../db/schema/chats";
 import { newestPerPerson } from "../foundation/rules/reactionRules";
 import { POLL_VOTE_PREFIX } from "../model/answerReactions";
 import { type OpaqueContent, PollContent } from "../model/content";
+import { LIMITS } from "../model/limits";
 import { pollAfterEdit } from "../model/pollRules";
 
 export interface PollTally {
@@ -37,7 +38,9 @@ export function tallyPoll(
   const mine = new Set<string>();
   for (const { userId, emoji } of countsAll ? votes : newestPerPerson(votes)) {
     const option = emoji.slice(POLL_VOTE_PREFIX.length);
-    voters.set(option, [...(voters.get(option) ?? []), userId]);
+    const sameOption = voters.get(option);
+    if (sameOption) sameOption.push(userId);
+    else voters.set(option, [userId]);
     people.add(userId);
     if (userId === meId) mine.add(option);
   }
@@ -51,6 +54,11 @@ export function quizAnswer({ answer, options }: Pick<PollContent, "answer" | "op
 
 export function picksSeveral(poll: Pick<PollContent, "answer" | "options" | "multiple">): boolean {
   return poll.multiple && quizAnswer(poll) === null;
+}
+
+/** Later, no phone takes a new question any more. */
+export function canStillReword({ serverTs, clientTs }: Omit<StoredMessage, "content">, now: number): boolean {
+  return now - (serverTs ?? clientTs) <= LIMITS.POLL_EDIT_WINDOW_MS;
 }
 
 /** What an edit that arrived makes of a poll. */

@@ -1,1 +1,1 @@
-export { NotHereYet as default } from "../../shell/NotHereYet";
+export { NewPollScreen as default } from "../../polls/NewPollScreen";
