@@ -18,35 +18,42 @@ window.WebSocket = class extends PlainSocket {
   }
 };
 
-let worded = 0;
-const { prototype } = Intl.DateTimeFormat;
-const plainFormat = Object.getOwnPropertyDescriptor(prototype, "format")!.get!;
-Object.defineProperty(prototype, "format", {
-  get(this: Intl.DateTimeFormat) {
-    const format = plainFormat.call(this);
-    return (date: Date) => {
-      worded++;
-      return format(date);
-    };
-  },
-});
-
 /** Each row that is drawn words one time of day, so this counts them. */
-export function timesWorded(): number {
-  return worded;
+export const timesWorded = countFormats(Intl.DateTimeFormat.prototype);
+/** The same for lists of money. */
+export const amountsWritten = countFormats(Intl.NumberFormat.prototype);
+
+function countFormats(prototype: object): () => number {
+  let count = 0;
+  const plainFormat = Object.getOwnPropertyDescriptor(prototype, "format")!.get!;
+  Object.defineProperty(prototype, "format", {
+    get() {
+      const format = plainFormat.call(this);
+      return (value: unknown) => {
+        count++;
+        return format(value);
+      };
+    },
+  });
+  return () => count;
 }
 
 /** How long after the next tap a text stands at the foot of the chat, just above where people write. */
 export function msFromTapTo(text: string): Promise<number> {
+  return msFromNext("pointerup", () => isAtFoot(text));
+}
+
+/** How long after the next event of that kind the page was first painted as wanted. */
+export function msFromNext(event: "pointerup" | "keydown", isThere: () => boolean): Promise<number> {
   return new Promise((resolve) => {
-    const begin = ({ timeStamp }: Event) => void whenAtFoot(text).then((at) => resolve(at - timeStamp));
-    window.addEventListener("pointerup", begin, { capture: true, once: true });
+    const begin = ({ timeStamp }: Event) => void whenPainted(isThere).then((at) => resolve(at - timeStamp));
+    window.addEventListener(event, begin, { capture: true, once: true });
   });
 }
 
 /** How long after its frame came a message stands there. */
 export async function msFromArrivalTo(text: string): Promise<number> {
-  const shownAt = await whenAtFoot(text);
+  const shownAt = await whenPainted(() => isAtFoot(text));
   const arrival = arrivals.find((one) => one.text.includes(text));
   return shownAt - (arrival?.at ?? Number.NaN);
 }
@@ -99,10 +106,10 @@ export async function msToText(text: string): Promise<number> {
 
 const POINTS_PER_MS = 1.5;
 
-/** When the first frame that shows it was painted. */
-async function whenAtFoot(text: string): Promise<number> {
+/** When the first such frame was. */
+async function whenPainted(isThere: () => boolean): Promise<number> {
   do await nextFrame();
-  while (!isAtFoot(text));
+  while (!isThere());
   await painted();
   return performance.now();
 }

@@ -2,26 +2,30 @@
 import { LegendList } from "@legendapp/list/react";
 import { createRoot } from "react-dom/client";
 
-/** `files` are JPEGs; each row has one by itself, as in a chat. */
-export async function show(files, count) {
+const PHOTO = { height: 180, margin: 12, width: 240 };
+
+/** In a row each by itself, as in a chat, or several side by side. */
+export async function show(files, count, { columns = 1, look = PHOTO } = {}) {
   const blobs = await Promise.all(files.map(async (file) => (await fetch(file)).blob()));
-  const rows = Array.from({ length: count }, (_, index) =>
+  const pictures = Array.from({ length: count }, (_, index) =>
     URL.createObjectURL(blobs[index % blobs.length].slice()),
+  );
+  const rows = Array.from({ length: Math.ceil(count / columns) }, (_, row) =>
+    pictures.slice(row * columns, (row + 1) * columns),
   );
   createRoot(document.body).render(
     <div style={{ display: "flex", height: "100vh" }}>
       <LegendList
         data={rows}
-        keyExtractor={(row) => row}
+        keyExtractor={([first]) => first}
         renderItem={({ item }) => (
-          <img
-            key={item}
-            alt=""
-            src={item}
-            style={{ display: "block", height: 180, margin: 12, width: 240 }}
-          />
+          <div style={{ display: "flex" }}>
+            {item.map((picture) => (
+              <img key={picture} alt="" src={picture} style={{ display: "block", ...look }} />
+            ))}
+          </div>
         )}
-        estimatedItemSize={204}
+        estimatedItemSize={look.height + 2 * look.margin}
         recycleItems
         style={{ flex: 1 }}
       />

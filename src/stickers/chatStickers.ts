@@ -32,7 +32,7 @@ export function ownStickerMessage(sticker: MySticker, stage: Stage) {
     handling: { asIs: true, ...(mime !== "image/png" && mime !== "image/jpeg" && { animated: true }) },
   });
   return {
-    kind: "sticker",
+    kind: "sticker" as const,
     content: {
       type: "sticker",
       pack: PHOTO_PACK,
@@ -41,7 +41,7 @@ export function ownStickerMessage(sticker: MySticker, stage: Stage) {
       attachments: [attachment],
     },
     attachments: [upload],
-  } as const;
+  };
 }
 
 /** The picture of a message with somebody's own sticker. */

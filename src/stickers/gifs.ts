@@ -69,10 +69,10 @@ export async function stageGif({ full }: GifView): Promise<StagedFile> {
 export function gifMessage(gif: StagedFile) {
   const { attachment, upload } = outgoingFile(gif);
   return {
-    kind: "image",
+    kind: "image" as const,
     content: { type: "image", gif: true, attachments: [attachment] },
     attachments: [upload],
-  } as const;
+  };
 }
 
 /** Two columns of about the same height, in the order of the page. */
