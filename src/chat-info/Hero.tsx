@@ -4,7 +4,6 @@ import { StyleSheet, View } from "react-native";
 import Animated, { FadeInUp } from "react-native-reanimated";
 import Svg, { Defs, RadialGradient, Rect, Stop } from "react-native-svg";
 import { ChatPicture } from "../chats/ChatPicture";
-import { isBuilt } from "../foundation/comingScreens";
 import { t, tn } from "../foundation/i18n";
 import { statusLine } from "../people/status";
 import { Button } from "../ui/Button";
@@ -45,12 +44,12 @@ export function Hero() {
             </ThemedText>
           </View>
         )}
-        {otherUser && !otherUser.deleted && isBuilt("user/[id]") && (
+        {otherUser && !otherUser.deleted && (
           <Button
             variant="ghost"
             icon="person-circle-outline"
             title={t("View profile")}
-            onPress={() => router.push({ pathname: "/user/[id]", params: { id: otherUser.id } })}
+            onPress={() => router.navigate({ pathname: "/user/[id]", params: { id: otherUser.id } })}
           />
         )}
       </Animated.View>

@@ -1,6 +1,5 @@
 import { router } from "expo-router";
 import type { User } from "../db/peopleQueries";
-import { isBuilt } from "../foundation/comingScreens";
 import { api } from "../foundation/endpoints";
 import { t } from "../foundation/i18n";
 import { confirmBlock, unblock } from "../people/blocking";
@@ -53,10 +52,9 @@ function Actions({ user }: { user: User }) {
     );
   return (
     <>
-      {isBuilt("user/[id]") &&
-        row("person-circle-outline", t("View profile"), () =>
-          router.push({ pathname: "/user/[id]", params: { id } }),
-        )}
+      {row("person-circle-outline", t("View profile"), () =>
+        router.navigate({ pathname: "/user/[id]", params: { id } }),
+      )}
       {blocked
         ? row("hand-left-outline", t("Unblock"), () => unblock(user))
         : row("hand-left-outline", t("Block"), () => confirmBlock(user), true)}

@@ -11,6 +11,7 @@ import { BottomSheet } from "../ui/Sheet";
 import { useLastGiven } from "../ui/useLastGiven";
 import { AddMemberSheet } from "./AddMemberSheet";
 import { ChoiceSheet } from "./ChoiceSheet";
+import { ExportSheet } from "./export/ExportSheet";
 import { PERMISSION_ROWS, useGroupRights, WHO_CAN_CHOICES } from "./groupRights";
 import { InviteLinkSheet } from "./InviteLinkSheet";
 import { useInfoPage } from "./infoPage";
@@ -26,6 +27,7 @@ export function Sheets() {
     <>
       <WallpaperSheet conversationId={chat.id} visible={sheet?.name === "wallpaper"} onClose={close} />
       <NotificationsSheet />
+      <ExportSheet />
       <ExpirySheet />
       {isGroup && (
         <>

@@ -3,11 +3,14 @@ import { useChatWallpaper } from "../chats/wallpapers";
 import { useE2eeStore } from "../crypto/e2eeStore";
 import { useDbQuery } from "../db/liveQuery";
 import { listStarred } from "../db/messageQueries";
+import { sharedCounts } from "../db/sharedContent";
 import { isBuilt } from "../foundation/comingScreens";
-import { t } from "../foundation/i18n";
+import { t, tn } from "../foundation/i18n";
+import { plansIn } from "../plans/planQueries";
 import { Row } from "../ui/controls/Row";
 import { RowCard } from "../ui/controls/Section";
 import { useInfoPage } from "./infoPage";
+import { sharedSummary } from "./summaries";
 
 /** To what belongs to the chat. */
 export function ShortcutsCard() {
@@ -15,10 +18,13 @@ export function ShortcutsCard() {
   return (
     <RowCard>
       <WallpaperRow />
-      {isBuilt("starred") && <StarredRow />}
-      {isBuilt("chat/[id]/wrapped") && !chat.noteToSelf && <WrappedRow />}
+      <StarredRow />
+      {!chat.noteToSelf && <WrappedRow />}
+      <MediaRow />
       <EncryptionRow />
+      <PlansRow />
       {isBuilt("chat/[id]/map") && <MapRow />}
+      <ExportRow />
     </RowCard>
   );
 }
@@ -64,6 +70,21 @@ function WrappedRow() {
   );
 }
 
+function MediaRow() {
+  const { id } = useInfoPage().chat;
+  const counts = useDbQuery((db) => sharedCounts(db, id), [id], ["messages"]);
+  return (
+    <Row
+      icon="images-outline"
+      tint="#12A594"
+      label={t("Media, links & files")}
+      spoken={t("Media, links and files")}
+      description={sharedSummary(counts)}
+      onPress={() => router.push({ pathname: "/chat/[id]/media", params: { id } })}
+    />
+  );
+}
+
 function EncryptionRow() {
   const { chat, isGroup, otherId } = useInfoPage();
   const waiting = useE2eeStore((store) => store.waiting[chat.id]);
@@ -88,6 +109,21 @@ function EncryptionRow() {
   );
 }
 
+function PlansRow() {
+  const { id } = useInfoPage().chat;
+  const count = useDbQuery((db) => plansIn(db, id).length, [id], ["plans"]);
+  return (
+    <Row
+      icon="airplane-outline"
+      tint="#EB5757"
+      label={t("Plans & shared expenses")}
+      spoken={t("Plans and shared expenses")}
+      description={count === 0 ? t("Trips, dinners, weekends") : tn(count, "1 plan", "{count} plans")}
+      onPress={() => router.push({ pathname: "/chat/[id]/plans", params: { id } })}
+    />
+  );
+}
+
 function MapRow() {
   const { id } = useInfoPage().chat;
   return (
@@ -97,6 +133,19 @@ function MapRow() {
       label={t("Map & live location")}
       description={t("Share where you are with this chat")}
       onPress={() => router.push({ pathname: "/chat/[id]/map", params: { id } })}
+    />
+  );
+}
+
+function ExportRow() {
+  const { show } = useInfoPage();
+  return (
+    <Row
+      icon="download-outline"
+      tint="#8A93AD"
+      label={t("Export chat")}
+      description={t("Save its messages to a file")}
+      onPress={() => show({ name: "export" })}
     />
   );
 }

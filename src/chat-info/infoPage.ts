@@ -20,7 +20,17 @@ export interface ChatInfo extends Omit<ChatFacts, "conversation" | "isReadOnly">
 
 /** What is open over the page; never two at once. */
 export type OpenSheet =
-  | { name: "photo" | "welcome" | "expiry" | "notifications" | "wallpaper" | "addMember" | "inviteLink" }
+  | {
+      name:
+        | "photo"
+        | "welcome"
+        | "expiry"
+        | "notifications"
+        | "wallpaper"
+        | "addMember"
+        | "inviteLink"
+        | "export";
+    }
   | { name: "right"; right: GroupRight }
   | { name: "member"; userId: string }
   | { name: "report"; user: ReportTarget["user"] };

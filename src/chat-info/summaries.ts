@@ -1,4 +1,4 @@
-import { t } from "../foundation/i18n";
+import { t, tn } from "../foundation/i18n";
 import type { NotifyLevel } from "../model/enumerations";
 import { datePiece } from "../ui/datePieces";
 import { formatTime, isSameDay } from "../ui/dates";
@@ -18,6 +18,14 @@ export function notificationSummary({ level, until }: Notifications, now = Date.
   if (level === "all") return t("All messages");
   const what = level === "mentions" ? t("Mentions and replies") : t("Nothing");
   return `${what} · ${muteEnd(until, now)}`;
+}
+
+export function sharedSummary({ media, files }: { media: number; files: number }): string {
+  const parts = [
+    media > 0 && tn(media, "1 photo or video", "{count} photos and videos"),
+    files > 0 && tn(files, "1 file", "{count} files"),
+  ].filter(Boolean);
+  return parts.join(" · ") || t("Photos, videos, documents and links");
 }
 
 function muteEnd(until: number | null, now: number): string {

@@ -2,6 +2,7 @@ import { eq, type SQL, sql } from "drizzle-orm";
 import { alias } from "drizzle-orm/sqlite-core";
 import { t } from "../foundation/i18n";
 import { MENTION_ALL } from "../model/mentions";
+import { oneOf } from "./batches";
 import { changesAt } from "./changeTimes";
 import type { AppDatabase } from "./handle";
 import { type Message, messageOrderKey } from "./messageQueries";
@@ -99,6 +100,26 @@ export function conversationTitle(
   if (conversation.noteToSelf) return t("Note to self");
   const otherId = memberIds.find((memberId) => memberId !== myUserId);
   return (otherId === undefined ? undefined : usersById.get(otherId)?.displayName) ?? t("Chat");
+}
+
+/** What each of these chats is called, by its id. Those that this phone doesn't have are missing. */
+export function chatTitles(
+  db: AppDatabase,
+  conversationIds: readonly string[],
+  usersById: ReadonlyMap<string, Pick<User, "displayName">>,
+  myUserId: string,
+): Map<string, string> {
+  const chats = db
+    .select({ id, kind, name, noteToSelf, memberIds: SHOWN_MEMBER_IDS })
+    .from(conversations)
+    .where(oneOf(id, conversationIds))
+    .all();
+  return new Map(
+    chats.map(({ memberIds, ...chat }) => [
+      chat.id,
+      conversationTitle(chat, JSON.parse(memberIds), usersById, myUserId),
+    ]),
+  );
 }
 
 const conversationById = prepared((db) =>

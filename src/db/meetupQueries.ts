@@ -49,7 +49,8 @@ function meetupMessages(db: AppDatabase, conversationId: string | undefined): Me
       and(
         sql`${messages.kind} = 'meetup'`, // as the index on meetups has it
         isNull(messages.deletedAt),
-        eq(messages.hiddenLocally, false),
+        // Without the plus, SQLite takes the index that holds every message on show.
+        sql`+${messages.hiddenLocally} = 0`,
         eq(conversations.left, false),
         // The plus keeps SQLite to that index: a chat has few meetups among many messages.
         conversationId === undefined ? undefined : sql`+${messages.conversationId} = ${conversationId}`,

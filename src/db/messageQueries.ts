@@ -89,6 +89,13 @@ export function getMessage(db: AppDatabase, messageId: string): Message | undefi
   return messageById(db).get({ messageId });
 }
 
+/** Oldest first. */
+export function listReactions(db: AppDatabase, messageId: string): Reaction[] {
+  return reactionsOf(db)
+    .values({ ids: JSON.stringify([messageId]) })
+    .map(readReaction);
+}
+
 /** The number of the last stored message that has one, hidden ones included; 0 without any. */
 export function newestSeq(db: AppDatabase, conversationId: string): number {
   return lastNumber(db).get({ conversationId })?.seq ?? 0;

@@ -570,4 +570,25 @@ ALTER TABLE conversations ADD removed_seq integer DEFAULT 0 NOT NULL`,
 --> statement-breakpoint
 CREATE INDEX messages_meetup_idx ON messages (client_ts) WHERE kind = 'meetup'`,
   },
+  {
+    when: 1798818900000,
+    tag: "0028_finding",
+    // What matches a single letter is read off one list, in place of one for each word that begins with it.
+    sql: `CREATE INDEX messages_time_idx ON messages (coalesce(server_ts, client_ts))
+  WHERE hidden_locally = 0 AND deleted_at IS NULL
+--> statement-breakpoint
+CREATE INDEX messages_shared_idx ON messages (conversation_id, coalesce(server_ts, client_ts), kind)
+  WHERE kind IN ('image', 'video', 'file')
+--> statement-breakpoint
+CREATE VIRTUAL TABLE messages_fts_by_letter USING fts5(
+  message_id UNINDEXED, conversation_id UNINDEXED, body, tokenize = 'unicode61 remove_diacritics 2', prefix = '1'
+)
+--> statement-breakpoint
+INSERT INTO messages_fts_by_letter (rowid, message_id, conversation_id, body)
+SELECT rowid, message_id, conversation_id, body FROM messages_fts
+--> statement-breakpoint
+DROP TABLE messages_fts
+--> statement-breakpoint
+ALTER TABLE messages_fts_by_letter RENAME TO messages_fts`,
+  },
 ];

@@ -2,7 +2,13 @@ import { expect, test } from "vitest";
 import { listCallHistory, recentCallsKey } from "./callQueries";
 import { chatNotifications, ringsIn } from "./chatNotifications";
 import { chatRights, chatSettings } from "./chatRights";
-import { archiveSummary, getConversation, listConversations, totalUnread } from "./conversationQueries";
+import {
+  archiveSummary,
+  chatTitles,
+  getConversation,
+  listConversations,
+  totalUnread,
+} from "./conversationQueries";
 import type { AppDatabase } from "./handle";
 import { answersFor, liveMeetups } from "./meetupQueries";
 import {
@@ -19,12 +25,13 @@ import {
 import { markCallsSeen, missedCallsSince } from "./missedCalls";
 import { activeMemberIds, allMemberIds, getUser, listMembers } from "./peopleQueries";
 import { ftsAddNew, ftsRemove, ftsSearch, ftsUpdate } from "./search";
+import { filesIn, linksIn, mediaIn, sharedCounts } from "./sharedContent";
 import { openRecorded } from "./testing/recordStatements";
 import { addChat, addMember, addMessage, ME } from "./testing/rows";
 
 /** Tables that grow with every message. Only their small indexes may be read whole. */
 const READS_ALL =
-  /^SCAN (messages|last|reactions|conversation_members|me|pins)\b(?! USING (COVERING )?INDEX messages_(call|meetup)_idx)|^SCAN messages_fts VIRTUAL TABLE INDEX \d+:$/;
+  /^SCAN (messages|last|reactions|conversation_members|me|pins)\b(?! USING (COVERING )?INDEX messages_(call|meetup|time)_idx)|^SCAN messages_fts VIRTUAL TABLE INDEX \d+:$/;
 
 const { db, connection, record } = openRecorded(":memory:");
 addChat(db, "chat", { removedSeq: 1 });
@@ -55,10 +62,15 @@ test.each<[string, number, (db: AppDatabase) => unknown]>([
   ["countPins", 1, () => countPins(db, "chat")],
   ["listStarred", 1, () => listStarred(db)],
   ["listStarred of a chat", 1, () => listStarred(db, "chat")],
+  ["chatTitles", 1, () => chatTitles(db, ["chat"], new Map(), ME)],
+  ["sharedCounts", 1, () => sharedCounts(db, "chat")],
+  ["mediaIn", 1, () => mediaIn(db, "chat")],
+  ["filesIn", 1, () => filesIn(db, "chat")],
+  ["linksIn", 1, () => linksIn(db, "chat")],
   ["liveMeetups", 1, () => liveMeetups(db)],
   ["liveMeetups of a chat", 1, () => liveMeetups(db, 0, "chat")],
   ["answersFor", 1, () => answersFor(db, "first")],
-  ["ftsSearch", 1, () => ftsSearch(db, "hello")],
+  ["ftsSearch", 3, () => ftsSearch(db, "hello")],
   ["ftsAddNew", 1, () => ftsAddNew(db, new Map([["first", "hello"]]))],
   [
     "ftsUpdate",

@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from "vitest";
 import type { AppDatabase } from "./handle";
 import { openDatabase } from "./openDatabase";
 import { ftsSearch, ftsUpdate } from "./search";
-import { addMessage } from "./testing/rows";
+import { ANA, addMessage } from "./testing/rows";
 
 let db: AppDatabase;
 beforeEach(() => {
@@ -13,7 +13,8 @@ function add(body: string, seq: number, message: Parameters<typeof addMessage>[3
   addMessage(db, body, seq, message);
   ftsUpdate(db, new Map([[body, body]]));
 }
-const found = (text: string, limit?: number) => ftsSearch(db, text, limit).map(({ messageId }) => messageId);
+const found = (text: string, options?: Parameters<typeof ftsSearch>[2]) =>
+  ftsSearch(db, text, options).map(({ messageId }) => messageId);
 
 test("finds messages by the beginnings of their words, newest first", () => {
   add("Café at nine", 1);
@@ -22,11 +23,31 @@ test("finds messages by the beginnings of their words, newest first", () => {
   add("A deleted café", 4, { deletedAt: 4 });
   add("A hidden café", 5, { hiddenLocally: true });
   expect(found(" CAFE ")).toEqual(["The cafeteria is open", "No café tonight", "Café at nine"]);
-  expect(found("cafe", 1)).toEqual(["The cafeteria is open"]);
+  expect(found("cafe", { limit: 1 })).toEqual(["The cafeteria is open"]);
   expect(found("nin  caf")).toEqual(["Café at nine"]);
   expect(ftsSearch(db, "nine")).toEqual([
-    { messageId: "Café at nine", conversationId: "chat", snippet: "Café at \u0001nine\u0002" },
+    {
+      ...{ messageId: "Café at nine", conversationId: "chat", senderId: ANA, at: 1 },
+      snippet: "Café at \u0001nine\u0002",
+    },
   ]);
+});
+
+test("a frequent word is found in the newest messages first, wherever their rows stand, and a rare one in all", () => {
+  add("seldom", 1);
+  db.transaction(() => {
+    // Older messages come later, when somebody scrolls up.
+    for (let at = 4100; at > 1; at--) add(`so it is ${at}`, at);
+  });
+  expect(found("s", { limit: 2 })).toEqual(["so it is 4100", "so it is 4099"]);
+  expect(found("s", { limit: 4100 })).toHaveLength(4100);
+  expect(found("sel")).toEqual(["seldom"]);
+});
+
+test("what is left out takes no place from the other finds", () => {
+  add("An older café", 1);
+  add("A secret café", 2, { conversationId: "locked" });
+  expect(found("c", { limit: 1, without: new Set(["locked"]) })).toEqual(["An older café"]);
 });
 
 test.each([

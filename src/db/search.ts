@@ -8,27 +8,64 @@ import type { AppDatabase } from "./handle";
 export interface SearchHit {
   messageId: string;
   conversationId: string;
+  senderId: string;
+  /** When the service got it, or when it was written here. */
+  at: number;
   /** The found words stand between U+0001 and U+0002, "…" where text is cut off. */
   snippet: string;
 }
 
+interface SearchOptions {
+  limit?: number;
+  /** Chats to leave out. They take none of the limit away. */
+  without?: ReadonlySet<string>;
+}
+
 /** Messages with a word beginning like each of the given ones, newest first. */
-export function ftsSearch(db: AppDatabase, text: string, limit = 50): SearchHit[] {
+export function ftsSearch(
+  db: AppDatabase,
+  text: string,
+  { limit = 50, without = new Set() }: SearchOptions = {},
+): SearchHit[] {
   const terms = searchTerms(text);
   if (!terms) return [];
-  // Snippets are dear, so they are cut for the newest hits only. The plus makes SQLite go through the hits once more
-  // in place of one search for each of them.
+  const search = { terms, limit, without: JSON.stringify([...without]) };
+  // A letter is in nearly all messages, and to look at every hit takes long. What is rare has few.
+  const recent = hitsSince(db, search, startOfRecent(db));
+  return recent.length === limit ? recent : hitsSince(db, search, { at: 0, row: 0 });
+}
+
+const RECENT_MESSAGES = 2000;
+
+/** The time from which on all of them are, and the first row that one of them has. */
+function startOfRecent(db: AppDatabase): { at: number; row: number } {
+  return db.get(sql`
+    select coalesce(min(at), 0) as at, coalesce(min(id), 0) as row
+    from (
+      select coalesce(server_ts, client_ts) as at, rowid as id from messages
+      where hidden_locally = 0 and deleted_at is null
+      order by at desc limit ${RECENT_MESSAGES})`);
+}
+
+function hitsSince(
+  db: AppDatabase,
+  { terms, limit, without }: { terms: string; limit: number; without: string },
+  { at, row }: { at: number; row: number },
+): SearchHit[] {
+  // The plus signs keep SQLite from looking up hits one by one, each of which would be a search of its own.
   return db.all(sql`
     with newest as materialized (
-      select messages.rowid as id, coalesce(server_ts, client_ts) as at
-      from messages_fts join messages on messages.rowid = messages_fts.rowid
-      where messages_fts match ${terms} and hidden_locally = 0 and deleted_at is null
+      select rowid as id, sender_id, coalesce(server_ts, client_ts) as at
+      from messages
+      where hidden_locally = 0 and deleted_at is null and coalesce(server_ts, client_ts) >= ${at}
+        and +rowid in (select rowid from messages_fts where messages_fts match ${terms} and rowid >= ${row})
+        and conversation_id not in (select value from json_each(${without}))
       order by at desc limit ${limit})
     select
-      message_id as messageId, conversation_id as conversationId,
+      message_id as messageId, conversation_id as conversationId, sender_id as senderId, at,
       snippet(messages_fts, 2, char(1), char(2), '…', 12) as snippet
     from messages_fts join newest on newest.id = +messages_fts.rowid
-    where messages_fts match ${terms}
+    where messages_fts match ${terms} and messages_fts.rowid >= (select min(id) from newest)
     order by at desc`);
 }
 

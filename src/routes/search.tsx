@@ -1,1 +1,1 @@
-export { NotHereYet as default } from "../shell/NotHereYet";
+export { SearchScreen as default } from "../search/SearchScreen";

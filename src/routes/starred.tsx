@@ -1,1 +1,1 @@
-export { NotHereYet as default } from "../shell/NotHereYet";
+export { StarredScreen as default } from "../search/StarredScreen";

@@ -1,1 +1,1 @@
-export { NotHereYet as default } from "../../../shell/NotHereYet";
+export { MediaScreen as default } from "../../../chat-info/media/MediaScreen";
