@@ -1,4 +1,4 @@
-import type { Page } from "playwright-core";
+import type { Locator, Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { press, say } from "./testing/pages";
 import { register, signInAgain } from "./testing/signIn";
@@ -75,6 +75,37 @@ test("a die is rolled once, and shows everybody the same face", async () => {
   expect(new Set(await Promise.all(faces)).size).toBe(1);
   expect(await ben.getByText("Ana rolled the dice").count()).toBe(1);
 });
+
+test("a contact is sent once, however long the key is held down", async () => {
+  await press(ana, "Attach");
+  await press(ana, "Contact");
+  await ana.getByRole("button", { name: "Send Ben’s contact" }).focus();
+  for (let repeat = 0; repeat < 3; repeat++) await ana.keyboard.down("Enter");
+  await ana.keyboard.up("Enter");
+  await ben.getByRole("button", { name: "Ben’s profile" }).first().waitFor();
+  await say(ana, "That's him");
+  await ben.getByText("That's him", { exact: true }).waitFor();
+  expect(await ben.getByRole("button", { name: "Ben’s profile" }).count()).toBe(1);
+});
+
+test("a sheet that closes leaves the messages where they are, wherever the focus was before", async () => {
+  await startPoll(ana, "Again?", ["Yes", "No"]);
+  await press(ana, "Send poll");
+  await press(ana, "Yes, 0 votes");
+  await ana.mouse.wheel(0, -5000);
+  const first = ana.getByText("Let's see", { exact: true });
+  await expect.poll(() => isInSight(first)).toBe(true);
+  await press(ana, "Attach");
+  await ana.getByRole("button", { name: "Games", exact: true }).waitFor();
+  await ana.keyboard.press("Escape");
+  await ana.getByRole("dialog").waitFor({ state: "detached" });
+  expect(await isInSight(first)).toBe(true);
+});
+
+async function isInSight(part: Locator) {
+  const box = (await part.count()) > 0 && (await part.boundingBox());
+  return Boolean(box && box.y > 0);
+}
 
 async function startPoll(page: Page, question: string, options: string[]) {
   await press(page, "Attach");

@@ -1,11 +1,10 @@
 import { router } from "expo-router";
 import { useState } from "react";
 import { StyleSheet, Text, View } from "react-native";
-import { goToChat } from "../chats/goToChat";
-import { isBuilt } from "../foundation/comingScreens";
 import { api } from "../foundation/endpoints";
 import { errorMessage } from "../foundation/errorMessage";
 import { t } from "../foundation/i18n";
+import { goToChat } from "../links/goToChat";
 import { ROW_FOCUS } from "../platform/RowKeys";
 import { storeChat } from "../sync/storeChat";
 import { Avatar } from "../ui/Avatar";
@@ -29,7 +28,6 @@ export function ContactCard({ message, look }: MessageBodyProps) {
   const isDeleted = user?.deleted ?? false;
   const isMe = userId === meId;
   const hold = { delayLongPress: LONG_PRESS_MS, onLongPress: () => onLongPress(row) };
-  const leadsToProfile = !isDeleted && isBuilt("user/[id]");
   const handle = isMe ? t("You") : `@${user?.username ?? contact.username}`;
   const person = (
     <>
@@ -46,7 +44,9 @@ export function ContactCard({ message, look }: MessageBodyProps) {
   );
   return (
     <View style={styles.card}>
-      {leadsToProfile ? (
+      {isDeleted ? (
+        <View style={styles.head}>{person}</View>
+      ) : (
         <PressableScale
           {...ROW_FOCUS}
           {...hold}
@@ -59,8 +59,6 @@ export function ContactCard({ message, look }: MessageBodyProps) {
           {person}
           <Icon name="chevron-forward" size={16} color={look.meta} />
         </PressableScale>
-      ) : (
-        <View style={styles.head}>{person}</View>
       )}
       {!isDeleted && !isMe && <MessageButton key={row.message.id} {...{ userId, meId, name, look, hold }} />}
     </View>

@@ -2,14 +2,19 @@ import type { ComponentType } from "react";
 import type { Message } from "../db/messageQueries";
 import type { MessageKind } from "../model/enumerations";
 import { ContactCard } from "./ContactCard";
+import { CallPlanBody } from "./callPlan/CallPlanBody";
+import { CountdownBody } from "./countdown/CountdownBody";
+import { GameBody } from "./games/GameBody";
 import { FileBody } from "./media/FileBody";
 import { MediaBody } from "./media/MediaBody";
 import { ViewOnceBody } from "./media/ViewOnceBody";
 import type { MessageBodyProps } from "./messageProps";
 import { endsInCaption, endsInWords } from "./messageText";
+import { PollBody } from "./polls/PollBody";
 import { SealedNotice } from "./SealedNotice";
 import { contactOf } from "./sharedContact";
 import { TextBody } from "./TextBody";
+import { VoiceBody } from "./voice/VoiceBody";
 import { WordsBody } from "./WordsBody";
 
 interface BodyKind {
@@ -27,7 +32,12 @@ const BODIES: Partial<Record<MessageKind | "system" | "deleted" | "sealed" | "co
   image: { Body: MediaBody, endsInText: endsInCaption },
   video: { Body: MediaBody, endsInText: endsInCaption },
   viewonce: { Body: ViewOnceBody },
+  audio: { Body: VoiceBody },
   file: { Body: FileBody, endsInText: endsInCaption },
+  poll: { Body: PollBody },
+  game: { Body: GameBody },
+  countdown: { Body: CountdownBody },
+  callplan: { Body: CallPlanBody },
 };
 const ANY_OTHER: BodyKind = { Body: WordsBody, endsInText: endsInWords };
 

@@ -1,12 +1,13 @@
 import { memo } from "react";
 import { Bubble } from "./Bubble";
+import { EmojiMessage } from "./EmojiMessage";
 import { MessageFrame } from "./MessageFrame";
 import { RoundVideoMessage, roundVideoOf } from "./media/RoundVideoMessage";
 import type { MessageBubbleProps } from "./messageProps";
 import { fewEmojiOf } from "./messageText";
 import { CallNotice, SystemNotice } from "./NoticeRows";
 import { isCallMessage, isSystemMessage } from "./notices";
-import { EmojiMessage, StickerMessage, stickerOf } from "./StickerMessage";
+import { isSticker, StickerMessage } from "./stickers/StickerMessage";
 
 /**
  * One row of a conversation. It is drawn again only when a prop changes, so pass the same handlers each time; and the
@@ -16,11 +17,10 @@ export const MessageBubble = memo(function MessageBubble(message: MessageBubbleP
   const { row } = message;
   if (isSystemMessage(row.message)) return <SystemNotice {...message} />;
   if (isCallMessage(row.message)) return <CallNotice {...message} />;
-  const sticker = stickerOf(row.message);
-  if (sticker) {
+  if (isSticker(row.message)) {
     return (
       <MessageFrame message={message} entrance="leap">
-        <StickerMessage message={message} sticker={sticker} />
+        <StickerMessage message={message} />
       </MessageFrame>
     );
   }

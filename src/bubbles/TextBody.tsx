@@ -2,10 +2,12 @@ import { useMemo } from "react";
 import { StyleSheet, View } from "react-native";
 import { previewOf } from "../media-pipeline/contentMedia";
 import { mentionsOf } from "../model/mentions";
+import { translationIn, useMessageExtras } from "../voice/messageExtras";
 import { LinkPreviewCard } from "./LinkPreviewCard";
 import { MessageWords } from "./MessageWords";
 import type { MessageBodyProps } from "./messageProps";
 import { displayText } from "./messageText";
+import { TranslationNote } from "./TranslationNote";
 
 /** Words as people wrote them, with the page that they link to. */
 export function TextBody(props: MessageBodyProps) {
@@ -14,7 +16,16 @@ export function TextBody(props: MessageBodyProps) {
   const { id, content } = row.message;
   const mentions = useMemo(() => mentionsOf(content), [content]);
   const preview = useMemo(() => previewOf(content), [content]);
-  const text = <MessageWords {...props} text={displayText(row.message)} mentions={mentions} />;
+  const translation = useMessageExtras(({ translations }) => translationIn(translations, row.message));
+  const words = { ...props, text: displayText(row.message), mentions };
+  const text = translation ? (
+    <>
+      <MessageWords {...words} end={null} />
+      <TranslationNote translation={translation} look={look} end={props.end} />
+    </>
+  ) : (
+    <MessageWords {...words} />
+  );
   if (!preview) return text;
   return (
     <View style={styles.withPreview}>

@@ -2,6 +2,7 @@ import type { ReactNode } from "react";
 import type { StyleProp, ViewProps, ViewStyle } from "react-native";
 import type { User } from "../db/peopleQueries";
 import type { StoredAttachment } from "../media-pipeline/contentMedia";
+import type { PollContent } from "../model/content";
 import type { BubbleLook } from "./bubbleLook";
 import type { MessageRow, Receipt } from "./messageRow";
 
@@ -14,6 +15,8 @@ export interface MessageHandlers {
   onPressQuote: (messageId: string) => void;
   onOpenMedia: (attachment: StoredAttachment, kind: "image" | "video") => void;
   onShowEdits: (row: MessageRow) => void;
+  onVote: (messageId: string, optionId: string, poll: PollContent) => void;
+  onShowVotes: (row: MessageRow) => void;
   /** Undefined while there is no page to lead to. */
   onOpenPlan: ((planId: string) => void) | undefined;
 }
@@ -55,6 +58,6 @@ export interface MessageSurfaceProps {
 }
 
 export interface EntranceProps extends ViewProps {
-  /** Bubbles slide in, stickers leap. */
-  kind: "slide" | "leap";
+  /** Bubbles slide in, stickers leap, and what was found fades in. */
+  kind: "slide" | "leap" | "fade";
 }

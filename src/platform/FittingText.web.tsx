@@ -13,8 +13,11 @@ export function FittingText({ minimumFontScale = 0, ...text }: FittingTextProps)
     line.dataset.fits = "true"; // for the tour, which enlarges all other texts
     const fit = () => {
       line.style.fontSize = `${fontSize}px`;
-      const scale = Math.max(line.clientWidth / line.scrollWidth, minimumFontScale);
-      if (scale < 1) line.style.fontSize = `${fontSize * scale}px`;
+      const { clientWidth, scrollWidth } = line;
+      if (scrollWidth <= clientWidth) return;
+      // Browsers round both, and a line that is half a point too long is cut.
+      const scale = Math.max((clientWidth - 1) / scrollWidth, minimumFontScale);
+      line.style.fontSize = `${fontSize * scale}px`;
     };
     const resizing = new ResizeObserver(fit);
     resizing.observe(line.parentElement!);

@@ -7,6 +7,7 @@ import { outbox } from "../db/schema/queues";
 import { ftsRemove, ftsUpdate, searchableText } from "../db/search";
 import { writeRows } from "../db/writeRows";
 import { isViewOnce } from "../media-pipeline/viewOnce";
+import type { OpaqueContent } from "../model/content";
 import { isWipedContent } from "../model/keys";
 import type { SyncAccount } from "./account";
 import { keepVersions, listEdits, sameContent } from "./editHistory";
@@ -54,9 +55,7 @@ export function applyEdits(db: AppDatabase, events: EditEvent[], account: SyncAc
     }
 
     if (message.kind === "poll" && !opened.undecryptable) {
-      // An edit that can't be opened must not free the next one from the rules for polls.
-      const content = message.undecryptable ? lastVersion(db, message.id, versions) : null;
-      opened.content = pollEdited(content ? { ...message, content } : message, opened.content, editedAt);
+      opened.content = editedPoll(db, message, opened.content, editedAt, versions);
     }
     if (!message.undecryptable && !sameContent(message.content, opened.content)) versions.push(message);
     const next = { ...message, ...opened, encrypted: message.encrypted || opened.encrypted, editedAt };
@@ -118,12 +117,24 @@ function mayBeEdited({ kind, deletedAt, hiddenLocally }: Message): boolean {
 }
 
 /** In the order in which they go. */
-function waitingEdits(db: AppDatabase, messageId: string) {
+export function waitingEdits(db: AppDatabase, messageId: string) {
   return db.select().from(outbox).where(isEditOf(messageId)).orderBy(outbox.createdAt, sql`rowid`).all();
 }
 
 export function isEditOf(messageId: string) {
   return and(eq(outbox.op, "message.edit"), sql`${outbox.payload} ->> '$.messageId' = ${messageId}`);
+}
+
+/** By the rules for polls. An edit that couldn't be opened doesn't free the next one from them. */
+export function editedPoll(
+  db: AppDatabase,
+  message: Pick<Message, "id" | "content" | "serverTs" | "clientTs" | "undecryptable">,
+  edit: OpaqueContent,
+  editedAt: number,
+  unsaved: Message[] = [],
+): OpaqueContent {
+  const content = message.undecryptable ? lastVersion(db, message.id, unsaved) : null;
+  return pollEdited(content ? { ...message, content } : message, edit, editedAt);
 }
 
 function lastVersion(db: AppDatabase, messageId: string, unsaved: Message[]) {

@@ -329,11 +329,23 @@ describe("edits and deletions", () => {
     ]);
   });
 
+  const poll = (question: string, ids: string) => {
+    const options = [...ids].map((id) => ({ id, text: id }));
+    return { type: "poll", question, options, multiple: false };
+  };
+
+  test("a poll keeps its options, also when the service's copy of it comes before the edit", async () => {
+    const message = fromAna({ kind: "poll", content: poll("Where?", "ab") });
+    receive(message);
+    const copy = { ...message, editedAt: isoAt(1) };
+    receive({ ...copy, content: poll("When?", "cd") });
+    expect(stored(message.id)?.content).toEqual(poll("When?", "ab"));
+    applyEdit(ben.db, edit(message.id, await lock(message.id, {}), 2), account);
+    receive({ ...copy, content: await seal(message.id, poll("Why?", "cd"), "poll"), editedAt: isoAt(3) });
+    expect(stored(message.id)?.content).toEqual(poll("Why?", "ab"));
+  });
+
   test("an edit that can't be opened does not free a poll from its rules", async () => {
-    const poll = (question: string, ids: string) => {
-      const options = [...ids].map((id) => ({ id, text: id }));
-      return { type: "poll", question, options, multiple: false };
-    };
     const message = fromAna({ kind: "poll", content: poll("Where?", "ab") });
     receive(message);
     applyEdit(ben.db, edit(message.id, await lock(message.id, {}), 1), account);

@@ -70,6 +70,7 @@ export function upsertMessages(db: AppDatabase, arrived: MessageView[], account:
     const opened = isKnown ? stored : account.e2ee.openContent(db, message);
     const merged = mergeMessage(message, opened, stored, ownEdits.has(id), now);
     if (kind === "poll" && stored && message.editedAt && merged.deletedAt === null && !merged.undecryptable) {
+      // After each connect, a chat's last message comes as it reads now, before the edit itself.
       const poll = { ...stored, id, serverTs, clientTs: serverTs };
       merged.content = editedPoll(db, poll, merged.content, msOr(message.editedAt, now));
     }

@@ -59,6 +59,7 @@ export class SyncEngine {
     this.account = createSyncAccount(meId, e2ee, () => clock.now());
     this.outbox = new Outbox({
       ...dependencies,
+      serverNow: () => this.serverNow(),
       onSending: (messageId) => this.uploads.giveUpPicture(messageId),
       onSent: (tx, chat, message) => clearOwn(tx, chat, [message], this.account),
       onPlanRejected: (conversationId) => void this.plans.loadPlans(conversationId),

@@ -215,6 +215,25 @@ test.each([
   expect(onRefused.mock.calls).toEqual([["edit"]]);
 });
 
+test("a poll's question that was put right in time, but waited too long, is the old one again", async () => {
+  const onRefused = vi.fn();
+  phone = testEngine({ onRefused });
+  const { engine, clock, transport } = phone;
+  const poll = { type: "poll", question: "Lnch?", options: [{ id: "a", text: "A" }], multiple: false };
+  const reworded = addMessage({ kind: "poll", content: poll });
+  const ended = addMessage({ kind: "poll", content: poll });
+  engine.editMessage(reworded, { ...poll, question: "Lunch?" });
+  const end = { ...poll, closesAt: AT };
+  engine.editMessage(ended, end);
+  await clock.advance(LIMITS.POLL_EDIT_WINDOW_MS + 1);
+  await connect();
+  expect(messageNow(reworded)).toMatchObject({ content: poll, editedAt: null });
+  expect(messageNow(ended).content).toEqual(end);
+  const edits = transport.requests.filter(({ type }) => type === "message.edit");
+  expect(edits).toMatchObject([{ messageId: ended }]);
+  expect(onRefused.mock.calls).toEqual([["edit"]]);
+});
+
 test("a message that the service confirms after another phone cleared the chat is cleared too", async () => {
   const { engine, db, transport } = phone;
   db.update(conversations).set({ clearedSeq: 8 }).run();

@@ -51,6 +51,7 @@ function newOutbox(more: Partial<OutboxDependencies> = {}) {
     ...{ db, clock, transport: socket, meId: ME, log: nothing },
     ...{ seal: async (frame) => frame, restSend: () => Promise.reject(timeout) },
     ...{ onSending: nothing, onSent: nothing, onPlanRejected: nothing, onRest: nothing },
+    serverNow: () => clock.now(),
     onRefused: ({ op }) => refused.push(op),
     ...more,
   });

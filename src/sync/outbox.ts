@@ -6,10 +6,13 @@ import { outbox, pendingUploads } from "../db/schema/queues";
 import { ApiError } from "../foundation/api";
 import { isPermanentError, TransportError } from "../foundation/transportError";
 import type { ClientFrame } from "../model/clientFrames";
+import { isJsonObject } from "../model/json";
 import { isEncryptedContent } from "../model/keys";
-import { isEditOf } from "./applyEdits";
+import { isEditOf, waitingEdits } from "./applyEdits";
 import type { Clock, Timer } from "./clock";
 import type { Log, SyncDependencies, SyncTransport } from "./dependencies";
+import { listEdits } from "./editHistory";
+import { canStillReword } from "./polls";
 import { undoDeletion } from "./undoDeletion";
 import { undoEdit } from "./undoEdit";
 
@@ -34,6 +37,8 @@ export interface OutboxDependencies extends Pick<SyncDependencies, "restSend" | 
   clock: Clock;
   meId: string;
   log: Log;
+  /** The service's time. */
+  serverNow(): number;
   /** The message goes now, with the files that it has by now. */
   onSending(messageId: string): void;
   onSent(tx: Transaction, conversationId: string, message: { id: string; seq: number }): void;
@@ -132,10 +137,12 @@ class Road {
 
   /** False when nothing more can go for now. */
   private async deliver(row: OutboxRow): Promise<boolean> {
-    const { db, transport, restSend, seal, onSending } = this.dependencies;
+    const { db, transport, restSend, seal, serverNow, onSending } = this.dependencies;
     const overRest = row.op === "message.send" && row.attempts >= SOCKET_ATTEMPTS;
     if (!overRest && transport.state !== "open") return false;
     try {
+      if (rewordsTooLate(db, row, serverNow()))
+        throw new TransportError("forbidden", "Too late to reword a poll");
       if (row.op === "message.send") onSending(String(row.payload.id));
       // Sealed anew each time: who may read it can have changed since the last attempt.
       const sealed = await seal(toFrame(row));
@@ -303,6 +310,20 @@ function sealsForeignWords(db: AppDatabase, frame: ClientFrame): boolean {
   const { id, encrypted, serverTs } = messages;
   const cameInTheClear = and(eq(id, frame.id), eq(encrypted, false), isNotNull(serverTs));
   return db.select({ id }).from(messages).where(cameInTheClear).get() !== undefined;
+}
+
+/**
+ * A new question for a poll that was made in time, but waited too long for a connection. The other phones would keep
+ * the old one.
+ */
+function rewordsTooLate(db: AppDatabase, { op, payload }: OutboxRow, now: number): boolean {
+  if (op !== "message.edit" || !isJsonObject(payload.content)) return false;
+  const messageId = String(payload.messageId);
+  const message = db.select().from(messages).where(eq(messages.id, messageId)).get();
+  if (message?.kind !== "poll" || canStillReword(message, now)) return false;
+  // Each edit that waits has left the version before it.
+  const known = listEdits(db, messageId).at(-waitingEdits(db, messageId).length);
+  return known !== undefined && known.content.question !== payload.content.question;
 }
 
 function noteSealed(db: AppDatabase, frame: ClientFrame) {

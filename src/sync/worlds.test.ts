@@ -46,6 +46,12 @@ test.each<[string, (dependencies: SyncDependencies) => Partial<SyncDependencies>
       fetchHistory: async (...page) => ({ ...(await fetchHistory!(...page)), reactions: [] }),
     }),
   ],
+  [
+    "a chat's plans come without expenses",
+    ({ fetchPlans }) => ({
+      fetchPlans: async (chat) => ({ ...(await fetchPlans(chat)), expenses: [] }),
+    }),
+  ],
 ])("worlds show it when %s", { timeout: 5 * MINUTE_MS }, async (_, change) => {
   const sabotage = (dependencies: SyncDependencies) => ({ ...dependencies, ...change(dependencies) });
   for (let seed = 1; seed <= 200; seed++) {

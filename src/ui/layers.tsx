@@ -1,3 +1,4 @@
+import "../platform/windowFocus";
 import {
   type ComponentProps,
   type ComponentType,
@@ -5,6 +6,8 @@ import {
   useEffect,
   useEffectEvent,
   useLayoutEffect,
+  useRef,
+  useState,
 } from "react";
 import { type StyleProp, StyleSheet, type ViewStyle } from "react-native";
 import Animated, { FadeIn, FadeOut } from "react-native-reanimated";
@@ -28,6 +31,8 @@ const LAYERS = {
   keys: { height: 85, inWindows: false },
   lock: { height: 90, inWindows: true },
   update: { height: 95, inWindows: true },
+  /** A window that opens while it rings lies above it: whoever answers may be asked something. */
+  call: { height: 100, inWindows: true },
 };
 type LayerName = keyof typeof LAYERS;
 
@@ -95,22 +100,25 @@ export function useAreScreensHidden(): boolean {
   return useLayers(({ standing }) => standing.some((name) => LAYERS[name].height > 0));
 }
 
-let WindowLayers: ComponentType | null = null;
+let WindowLayers: ComponentType<{ isAboveCall: boolean }> | null = null;
 
 /** Draws the layers that belong into every window. */
-export function setWindowLayers(layers: ComponentType) {
+export function setWindowLayers(layers: NonNullable<typeof WindowLayers>) {
   WindowLayers = layers;
 }
 
 /** Around everything in a `Modal`. */
 export function WindowBehindLayers({ children }: { children: ReactNode }) {
-  const isCovered = useLayers(({ standing }) => standing.some(isInWindows));
+  const rings = useLayers(({ standing }) => standing.includes("call"));
+  const [isAboveCall, setAboveCall] = useState(rings);
+  if (isAboveCall && !rings) setAboveCall(false); // the next call covers it
+  const isCovered = useLayers(({ standing }) => covers(standing, isAboveCall));
   return (
     <InOwnWindow>
       <InertView isInert={isCovered} style={styles.fill}>
         {children}
       </InertView>
-      {WindowLayers && <WindowLayers />}
+      {WindowLayers && <WindowLayers isAboveCall={isAboveCall} />}
     </InOwnWindow>
   );
 }
@@ -120,23 +128,39 @@ export function WindowBehindLayers({ children }: { children: ReactNode }) {
  * would hide. Answers what the `Modal` needs for it.
  */
 export function useWindowClosing(isOpen: boolean, close: () => void) {
+  const isAboveCall = useRef(false);
   const onRequestClose = () => {
-    if (!useLayers.getState().standing.some(isInWindows)) close();
+    if (!covers(useLayers.getState().standing, isAboveCall.current)) close();
   };
   const goBack = useEffectEvent(onRequestClose);
   const makeWay = useEffectEvent(close);
   useEffect(() => {
     if (!isOpen) return;
+    isAboveCall.current = useLayers.getState().standing.includes("call");
+    const giveWay = () => makeWay();
+    openWindows.add(giveWay);
     const stopFollowing = closeRequests.follow(() => goBack());
     const unsubscribe = useLayers.subscribe(({ standing }, before) => {
       if (standing.some((name) => !isInWindows(name) && !before.standing.includes(name))) makeWay();
     });
     return () => {
+      openWindows.delete(giveWay);
       stopFollowing();
       unsubscribe();
     };
   }, [isOpen]);
   return closeRequests.reachModals ? { onRequestClose } : {};
+}
+
+const openWindows = new Set<() => void>();
+
+/** Before a page that must be seen at once, whatever is open above the others. */
+export function closeWindows() {
+  for (const close of [...openWindows]) close();
+}
+
+function covers(standing: LayerName[], isAboveCall: boolean) {
+  return standing.some((name) => isInWindows(name) && !(isAboveCall && name === "call"));
 }
 
 function isInWindows(name: LayerName) {

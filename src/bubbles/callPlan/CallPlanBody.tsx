@@ -14,6 +14,7 @@ import { useNow } from "../../ui/useNow";
 import { CardHead } from "../CardHead";
 import type { MessageBodyProps } from "../messageProps";
 import { LONG_PRESS_MS } from "../rowRules";
+import { useCardWidth } from "../useCardWidth";
 import { WordsBody } from "../WordsBody";
 import { whenText } from "../whenText";
 import { callPlanPhase, callPlanStatus } from "./callPlanTiming";
@@ -26,6 +27,7 @@ export function CallPlanBody(props: MessageBodyProps) {
   const { row, onLongPress } = message;
   const { content } = row.message;
   const plan = useMemo(() => CallPlanContent.safeParse(content).data, [content]);
+  const minWidth = useCardWidth();
   const now = useNow();
   if (!plan) return <WordsBody {...props} />;
   const at = Date.parse(plan.at);
@@ -38,7 +40,7 @@ export function CallPlanBody(props: MessageBodyProps) {
     else toast(t("This call’s link does not work"), "error");
   };
   return (
-    <View style={styles.card}>
+    <View style={[styles.card, { minWidth }]}>
       <CardHead
         picture={
           <View style={[styles.tile, { backgroundColor: look.card }]}>
@@ -69,7 +71,7 @@ export function CallPlanBody(props: MessageBodyProps) {
 }
 
 const styles = StyleSheet.create({
-  card: { gap: 10, minWidth: 230, paddingTop: 2 },
+  card: { gap: 10, paddingTop: 2 },
   tile: { alignItems: "center", borderRadius: 21, height: 42, justifyContent: "center", width: 42 },
   status: { fontFamily: Fonts.medium, fontSize: 13, lineHeight: 18 },
   join: {

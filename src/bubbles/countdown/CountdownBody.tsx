@@ -6,6 +6,7 @@ import { useNow } from "../../ui/useNow";
 import type { BubbleLook } from "../bubbleLook";
 import { CardHead } from "../CardHead";
 import type { MessageBodyProps } from "../messageProps";
+import { useCardWidth } from "../useCardWidth";
 import { WordsBody } from "../WordsBody";
 import { whenText } from "../whenText";
 import { isTicking, LastHour } from "./LastHour";
@@ -22,9 +23,10 @@ export function CountdownBody(props: MessageBodyProps) {
 function CountdownCard({ countdown, look }: { countdown: CountdownContent; look: BubbleLook }) {
   const { title, emoji } = countdown;
   const at = Date.parse(countdown.at);
+  const minWidth = useCardWidth();
   const now = useNow();
   return (
-    <View style={styles.card}>
+    <View style={[styles.card, { minWidth }]}>
       <CardHead
         picture={
           <Text
@@ -50,6 +52,6 @@ function CountdownCard({ countdown, look }: { countdown: CountdownContent; look:
 }
 
 const styles = StyleSheet.create({
-  card: { gap: 10, minWidth: 230, paddingTop: 2 },
+  card: { gap: 10, paddingTop: 2 },
   emoji: { fontFamily: Fonts.emoji, fontSize: 34, lineHeight: 42, maxWidth: 96 },
 });

@@ -1,8 +1,8 @@
 import type { Message } from "../../db/messageQueries";
 import { attachmentsOf, type StoredAttachment } from "../../media-pipeline/contentMedia";
 import { MessageSurface } from "../MessageSurface";
+import { MetaPill } from "../MetaPill";
 import type { MessageBubbleProps } from "../messageProps";
-import { MetaPill } from "../StickerMessage";
 import { RoundVideo } from "./RoundVideo";
 import { UploadBadge } from "./UploadBadge";
 

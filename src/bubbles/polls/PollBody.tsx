@@ -14,6 +14,7 @@ import type { BubbleLook } from "../bubbleLook";
 import { isByMouse } from "../MessageSurface";
 import type { MessageBodyProps, MessageBubbleProps } from "../messageProps";
 import { LONG_PRESS_MS } from "../rowRules";
+import { useCardWidth } from "../useCardWidth";
 import { WordsBody } from "../WordsBody";
 import { PollOptionRow } from "./PollOptionRow";
 import { pollEndText } from "./pollEndText";
@@ -34,6 +35,7 @@ interface PollCardProps {
 function PollCard({ poll, message, look }: PollCardProps) {
   const { row, meId } = message;
   const { reactions } = row;
+  const minWidth = useCardWidth();
   useNow();
   // By the service's clock, like the votes: with a phone's that is ahead, nobody could vote there. Whoever ended it may
   // have a clock that goes before this one.
@@ -46,7 +48,7 @@ function PollCard({ poll, message, look }: PollCardProps) {
     [reactions, meId, poll, closesAt],
   );
   return (
-    <View style={styles.card}>
+    <View style={[styles.card, { minWidth }]}>
       <View style={styles.head}>
         <Icon
           name={isQuiz ? "school" : isClosed ? "lock-closed" : "stats-chart"}
@@ -151,7 +153,7 @@ function Footer({ poll, tally, isClosed, ending, message, look }: FooterProps) {
 }
 
 const styles = StyleSheet.create({
-  card: { gap: Spacing.two, minWidth: 230, paddingTop: 2 },
+  card: { gap: Spacing.two, paddingTop: 2 },
   head: { alignItems: "center", flexDirection: "row", gap: 6 },
   kicker: { flexShrink: 1, fontFamily: Fonts.semibold, fontSize: 11, letterSpacing: 0.6, lineHeight: 15 },
   question: { fontFamily: Fonts.bold, fontSize: 16, lineHeight: 21 },

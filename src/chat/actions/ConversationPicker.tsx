@@ -1,13 +1,15 @@
-import { FlatList, StyleSheet } from "react-native";
+import { FlatList, StyleSheet, View } from "react-native";
+import { type BroadcastList, useBroadcastStore } from "../../broadcast/broadcastStore";
 import { ChatPicture } from "../../chats/ChatPicture";
 import { conversationTitle } from "../../db/conversationQueries";
 import { useDbQuery } from "../../db/liveQuery";
 import type { User } from "../../db/peopleQueries";
 import { t } from "../../foundation/i18n";
 import { useHiddenChats } from "../../locks/chatLock";
+import { Icon } from "../../ui/Icon";
 import { BottomSheet, SheetRow, SheetScroll } from "../../ui/Sheet";
 import { ThemedText } from "../../ui/Text";
-import { Spacing } from "../../ui/theme";
+import { Spacing, useTheme } from "../../ui/theme";
 import { forwardTargets } from "./forwardTargets";
 
 interface ConversationPickerProps extends TargetsProps {
@@ -21,6 +23,8 @@ interface TargetsProps {
   usersById: ReadonlyMap<string, User>;
   /** The owner closes the sheet. */
   onPick: (conversationId: string) => void;
+  /** Without it, only chats are offered. */
+  onPickList?: (list: BroadcastList) => void;
 }
 
 export function ConversationPicker({ visible, title, onClose, ...targets }: ConversationPickerProps) {
@@ -32,7 +36,7 @@ export function ConversationPicker({ visible, title, onClose, ...targets }: Conv
 }
 
 /** Asks the database only while the sheet is open. */
-function Targets({ meId, usersById, onPick }: TargetsProps) {
+function Targets({ meId, usersById, onPick, onPickList }: TargetsProps) {
   const hiddenChats = useHiddenChats();
   const targets = useDbQuery(
     (db) => forwardTargets(db, meId, usersById),
@@ -55,6 +59,7 @@ function Targets({ meId, usersById, onPick }: TargetsProps) {
             />
           );
         }}
+        ListHeaderComponent={onPickList && <BroadcastLists onPick={onPickList} />}
         ListEmptyComponent={
           <ThemedText secondary style={styles.empty}>
             {t("No chats yet")}
@@ -66,9 +71,36 @@ function Targets({ meId, usersById, onPick }: TargetsProps) {
   );
 }
 
+function BroadcastLists({ onPick }: { onPick: (list: BroadcastList) => void }) {
+  const theme = useTheme();
+  const lists = useBroadcastStore((store) => store.lists);
+  return lists.map((list) => (
+    <SheetRow
+      key={list.id}
+      icon={
+        <View style={[styles.tile, { backgroundColor: theme.accentSoft }]}>
+          <Icon name="megaphone" size={18} color={theme.accent} />
+        </View>
+      }
+      label={list.name}
+      maxLines={1}
+      spoken={t("Broadcast list {name}", { name: list.name })}
+      trailing={<ThemedText secondary>{list.userIds.length}</ThemedText>}
+      onPress={() => onPick(list)}
+    />
+  ));
+}
+
 const AVATAR_SIZE = 40;
 
 const styles = StyleSheet.create({
   list: { maxHeight: 420 },
+  tile: {
+    alignItems: "center",
+    borderRadius: AVATAR_SIZE / 2,
+    height: AVATAR_SIZE,
+    justifyContent: "center",
+    width: AVATAR_SIZE,
+  },
   empty: { padding: Spacing.four, textAlign: "center" },
 });

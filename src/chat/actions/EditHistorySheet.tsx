@@ -6,6 +6,7 @@ import { getMessage } from "../../db/messageQueries";
 import { t } from "../../foundation/i18n";
 import { previewText } from "../../model/contentRules";
 import { mentionsOf } from "../../model/mentions";
+import { pollClosesAt } from "../../model/pollRules";
 import { listEdits, type MessageVersion, messageVersions } from "../../sync/editHistory";
 import { formatDayLabel, formatTime, isSameDay } from "../../ui/dates";
 import { BottomSheet, SheetScroll } from "../../ui/Sheet";
@@ -69,7 +70,7 @@ function Version({ version, kind, meId }: { version: MessageVersion; kind: strin
         {headingOf(version)}
       </ThemedText>
       <LinkedText
-        text={textOf(kind, version.content)}
+        text={textOf(kind, version)}
         style={[TypeScale.body, { color: theme.text }]}
         linkColor={theme.accent}
         mentions={mentionsOf(version.content)}
@@ -86,9 +87,13 @@ function headingOf({ at, edited, current }: MessageVersion): string {
   return edited ? t("Edited {value}", { value }) : t("Sent {value}", { value });
 }
 
-function textOf(kind: string, content: MessageVersion["content"]): string {
+function textOf(kind: string, { content, at }: MessageVersion): string {
   if (typeof content.text === "string") return content.text;
-  return typeof content.caption === "string" ? content.caption : previewText(kind, content, t);
+  if (typeof content.caption === "string") return content.caption;
+  const words = previewText(kind, content, t);
+  // Ended by this edit: without a word about it, the same question would stand there twice.
+  const closesAt = kind === "poll" && pollClosesAt({ closesAt: String(content.closesAt) });
+  return closesAt && closesAt <= at ? `${words}\n${t("Voting ended")}` : words;
 }
 
 const styles = StyleSheet.create({

@@ -42,13 +42,23 @@ function ActionSheet() {
 const LOOKS: Readonly<Record<MessageAction, { label: string; icon: IconName; isDestructive?: true }>> = {
   reply: { label: msg("Reply"), icon: "arrow-undo-outline" },
   copy: { label: msg("Copy"), icon: "copy-outline" },
+  favoriteSticker: { label: msg("Add to favorite stickers"), icon: "heart-outline" },
+  unfavoriteSticker: { label: msg("Remove from favorite stickers"), icon: "heart" },
+  saveSticker: { label: msg("Save to my stickers"), icon: "heart-outline" },
+  translate: { label: msg("Translate"), icon: "language-outline" },
+  untranslate: { label: msg("Hide translation"), icon: "language" },
+  copyTranscript: { label: msg("Copy text"), icon: "copy-outline" },
+  transcribe: { label: msg("Turn into text"), icon: "text-outline" },
   select: { label: msg("Select"), icon: "checkmark-circle-outline" },
   edit: { label: msg("Edit"), icon: "pencil-outline" },
+  editPoll: { label: msg("Edit question"), icon: "pencil-outline" },
+  endPoll: { label: msg("End poll"), icon: "lock-closed-outline" },
   info: { label: msg("Info"), icon: "information-circle-outline" },
   pin: { label: msg("Pin for everyone"), icon: "pin-outline" },
   unpin: { label: msg("Unpin"), icon: "pin-outline" },
   star: { label: msg("Star"), icon: "star-outline" },
   unstar: { label: msg("Unstar"), icon: "star" },
+  remind: { label: msg("Remind me"), icon: "alarm-outline" },
   forward: { label: msg("Forward"), icon: "arrow-redo-outline" },
   delete: { label: msg("Delete for everyone"), icon: "trash-outline", isDestructive: true },
   hide: { label: msg("Delete for me"), icon: "eye-off-outline" },
@@ -74,7 +84,7 @@ function Actions({ row, onClose }: { row: MessageRow; onClose: () => void }) {
       )}
       <SheetScroll>
         <ScrollView style={styles.actions}>
-          {offeredActions(row, facts, meId).map((action) => (
+          {offeredActions(row, facts, meId, getEngine().serverNow()).map((action) => (
             <SheetRow
               key={action}
               icon={<Tile action={action} />}

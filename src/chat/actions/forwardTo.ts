@@ -1,6 +1,6 @@
-import { goToChat } from "../../chats/goToChat";
 import { errorMessage } from "../../foundation/errorMessage";
 import { t } from "../../foundation/i18n";
+import { goToChat } from "../../links/goToChat";
 import { tell } from "../../ui/ask";
 import { triggerHaptic } from "../../ui/haptics";
 import { whenSheetsSettled } from "../../ui/sheets";
@@ -16,9 +16,7 @@ export async function forwardTo(
   guard: SendGuard,
   isInFront: () => boolean,
 ) {
-  const rows = panels.getState().forwardRows ?? [];
-  const messages = rows.map(({ message }) => message).filter(isForwardable);
-  panels.setState({ forwardRows: null });
+  const messages = takeForwarded(panels);
   if (messages.length === 0) return;
   try {
     if (!(await canTakeFiles(conversationId, messages))) {
@@ -37,4 +35,11 @@ export async function forwardTo(
   } catch (error) {
     void tell(t("Could not forward"), errorMessage(error));
   }
+}
+
+/** What was chosen, and the picker closes. */
+export function takeForwarded(panels: ChatControls["panels"]) {
+  const rows = panels.getState().forwardRows ?? [];
+  panels.setState({ forwardRows: null });
+  return rows.map(({ message }) => message).filter(isForwardable);
 }

@@ -12,7 +12,7 @@ import type { Attachment, OpaqueContent } from "../../model/content";
 import type { MessageKind } from "../../model/enumerations";
 import { getEngine } from "../../sync/engineInUse";
 
-type Forwarded = Pick<Message, "content"> & { kind: MessageKind };
+export type Forwarded = Pick<Message, "content"> & { kind: MessageKind };
 
 export function isForwardable(message: Message): message is Message & Forwarded {
   const { kind, deletedAt, undecryptable } = message;

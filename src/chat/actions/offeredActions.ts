@@ -1,6 +1,16 @@
 import type { MessageRow } from "../../bubbles/messageRow";
 import type { ChatRights } from "../../db/chatRights";
+import { usePrefsStore } from "../../foundation/prefs";
+import { stickerIdOf } from "../../foundation/rules/stickerValues";
+import { PollContent } from "../../model/content";
+import { pollClosesAt } from "../../model/pollRules";
+import { notifications } from "../../platform/notifications";
+import { photoStickerOf } from "../../stickers/chatStickers";
 import { canStillEdit } from "../../sync/editHistory";
+import { canStillReword } from "../../sync/polls";
+import { translationIn, useMessageExtras } from "../../voice/messageExtras";
+import { canTranscribe } from "../../voice/transcribeNote";
+import { canTranslate } from "../../voice/translateMessage";
 
 interface Offer {
   mine: boolean;
@@ -22,14 +32,26 @@ interface Offer {
 const OFFERS = {
   reply: ({ readable, chat }) => readable && !chat.isReadOnly,
   copy: ({ readable, message }) => readable && message.kind === "text",
+  translate: (offer) => canBeTranslated(offer) && !hasTranslation(offer),
+  untranslate: (offer) => canBeTranslated(offer) && hasTranslation(offer),
+  copyTranscript: ({ readable, message }) => readable && message.kind === "audio" && !!message.transcript,
+  transcribe: ({ readable, message }) =>
+    readable && message.kind === "audio" && !message.transcript && canTranscribe(),
+  favoriteSticker: ({ message }) => isFavorite(message) === false,
+  unfavoriteSticker: ({ message }) => isFavorite(message) === true,
+  saveSticker: ({ readable, message }) => readable && photoStickerOf(message) !== null,
   select: () => true,
   edit: ({ mine, sent, readable, message, chat, now }) =>
     mine && sent && readable && !chat.isReadOnly && isOwnText(message) && canStillEdit(message, now),
+  editPoll: (offer) => isOwnOpenPoll(offer) && canStillReword(offer.message, offer.now),
+  endPoll: (offer) => isOwnOpenPoll(offer),
   info: ({ mine, sent, chat }) => mine && sent && chat.isGroup,
   pin: (offer) => mayPin(offer) && !offer.pinned,
   unpin: (offer) => mayPin(offer) && offer.pinned,
   star: ({ message }) => message.kind !== "viewonce" && message.starredAt === null,
   unstar: ({ message }) => message.kind !== "viewonce" && message.starredAt !== null,
+  remind: ({ sent, readable, message }) =>
+    notifications.canSchedule && sent && readable && message.kind !== "viewonce" && !message.expiresAt,
   forward: ({ sent, readable, message }) => sent && readable && message.kind !== "viewonce",
   delete: ({ mine, chat }) => !chat.isReadOnly && (mine || chat.rights.admin),
   hide: () => true,
@@ -55,6 +77,26 @@ export function offeredActions(
 
 function mayPin({ sent, message, chat }: Offer): boolean {
   return sent && message.seq !== null && !chat.isReadOnly && chat.rights.pinMessages;
+}
+
+/** Null for what is none of the app's own stickers. */
+function isFavorite(message: MessageRow["message"]): boolean | null {
+  const sticker = stickerIdOf(message);
+  return sticker && usePrefsStore.getState().favoriteStickers.includes(sticker);
+}
+
+function isOwnOpenPoll({ mine, sent, readable, message, chat, now }: Offer): boolean {
+  if (!mine || !sent || !readable || chat.isReadOnly || message.kind !== "poll") return false;
+  const poll = PollContent.safeParse(message.content).data;
+  return poll !== undefined && now < (pollClosesAt(poll) ?? Number.POSITIVE_INFINITY);
+}
+
+function canBeTranslated({ readable, message }: Offer): boolean {
+  return readable && isOwnText(message) && canTranslate();
+}
+
+function hasTranslation({ message }: Offer): boolean {
+  return translationIn(useMessageExtras.getState().translations, message) !== undefined;
 }
 
 /** A shared contact travels as a text, but nobody wrote it. */

@@ -1,16 +1,25 @@
 import { setStringAsync } from "expo-clipboard";
+import { router } from "expo-router";
 import type { MessageRow } from "../../bubbles/messageRow";
 import { db } from "../../db/connection";
 import { countPins, type Message } from "../../db/messageQueries";
 import type { User } from "../../db/peopleQueries";
+import { errorMessage } from "../../foundation/errorMessage";
 import { t } from "../../foundation/i18n";
+import { usePrefsStore } from "../../foundation/prefs";
+import { stickerIdOf, toggledFavorite } from "../../foundation/rules/stickerValues";
 import { previewText } from "../../model/contentRules";
 import { LIMITS } from "../../model/limits";
 import { mentionsOf } from "../../model/mentions";
 import { haptics } from "../../platform/haptics";
+import { sentPoll } from "../../polls/sentPoll";
+import { photoStickerOf, saveChatSticker } from "../../stickers/chatStickers";
 import { getEngine } from "../../sync/engineInUse";
 import { confirm, tell } from "../../ui/ask";
 import { toast } from "../../ui/toast";
+import { useMessageExtras } from "../../voice/messageExtras";
+import { transcribeNote } from "../../voice/transcribeNote";
+import { translateMessage } from "../../voice/translateMessage";
 import type { ChatControls } from "../chatControls";
 import type { MessageAction } from "./offeredActions";
 
@@ -26,12 +35,26 @@ export function runMessageAction(
   const { message } = row;
   const actions: Actions = {
     reply: () => controls.setReplyTarget(message),
-    copy: () => copy(message),
+    copy: () => copyText(textOf(message)),
+    translate: () => translateMessage(message.id, textOf(message)),
+    untranslate: () => useMessageExtras.getState().setTranslation(message.id, null),
+    copyTranscript: () => copyText(message.transcript ?? ""),
+    transcribe: () => transcribeNote(db, message),
+    favoriteSticker: () => toggleFavoriteSticker(message),
+    unfavoriteSticker: () => toggleFavoriteSticker(message),
+    saveSticker: () => saveSticker(message),
     select: () => panels.setState({ selection: new Set([message.id]) }),
     edit: () =>
       panels.setState({
         editing: { id: message.id, text: textOf(message), mentions: mentionsOf(message.content) },
       }),
+    /** No `push`: with a second tap it would open twice. */
+    editPoll: () =>
+      router.navigate({
+        pathname: "/poll/new",
+        params: { conversationId: message.conversationId, edit: message.id },
+      }),
+    endPoll: () => endPoll(message),
     info: () => panels.setState({ infoRow: row }),
     pin: () => pin(message),
     unpin() {
@@ -40,6 +63,7 @@ export function runMessageAction(
     },
     star: () => toggleStar(message),
     unstar: () => toggleStar(message),
+    remind: () => panels.setState({ remindRow: row }),
     forward: () => panels.setState({ forwardRows: [row] }),
     delete: () => deleteForEveryone(message),
     hide: () => getEngine().hideMessageLocally(message.id),
@@ -55,9 +79,42 @@ export function runMessageAction(
   actions[action]();
 }
 
-async function copy(message: Message) {
-  await setStringAsync(textOf(message));
+async function copyText(text: string) {
+  await setStringAsync(text);
   toast(t("Copied"), "success");
+}
+
+function toggleFavoriteSticker(message: Message) {
+  const { favoriteStickers, set } = usePrefsStore.getState();
+  const sticker = stickerIdOf(message);
+  if (!sticker) return;
+  const favorites = toggledFavorite(favoriteStickers, sticker);
+  set({ favoriteStickers: favorites });
+  toast(favorites.includes(sticker) ? t("In your favorite stickers") : t("Removed from favorites"));
+}
+
+async function saveSticker(message: Message) {
+  const attachment = photoStickerOf(message);
+  if (!attachment) return;
+  try {
+    await saveChatSticker(attachment);
+    toast(t("Saved to your stickers"), "success");
+  } catch (error) {
+    toast(errorMessage(error), "error");
+  }
+}
+
+async function endPoll({ id }: Message) {
+  const isSure = await confirm({
+    title: t("End this poll?"),
+    message: t("Nobody can vote after this. The results stay."),
+    action: t("End poll"),
+  });
+  const poll = isSure && sentPoll(id)?.poll;
+  if (!poll) return;
+  // The service's clock, which also tells which votes came in time.
+  const closesAt = new Date(getEngine().serverNow()).toISOString();
+  if (getEngine().editMessage(id, { ...poll, closesAt })) toast(t("Poll ended"));
 }
 
 async function pin({ id, conversationId }: Message) {

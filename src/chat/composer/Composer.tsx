@@ -58,7 +58,7 @@ export function Composer({
   const bottomSpace = useBottomSpace(Spacing.two);
   const field = useRef<Field>(null);
   const isBlank = useStore(writing.state, ({ text }) => text.trim() === "");
-  const [isRecorderExpanded, setRecorderExpanded] = useState(false);
+  const [hasRecording, setHasRecording] = useState(false);
   const mentionSearch = useMentionSearch(writing, peopleToMention);
 
   useLayoutEffect(() => writing.edit(editing), [writing, editing]);
@@ -85,6 +85,8 @@ export function Composer({
 
   const { beforeField, insteadOfField: Recorder } = ENTRIES;
   const hasSendButton = Recorder === null || !isBlank || editing !== null;
+  // Hidden, it gives its place back: a recording that waits in it must not keep the field from an edit.
+  const isRecorderExpanded = hasRecording && !hasSendButton;
   const isWide = useDesktop();
   return (
     <View>
@@ -144,7 +146,7 @@ export function Composer({
             isAway={isRecorderExpanded}
             onKey={takeKey}
           />
-          {Recorder && <Recorder isHidden={hasSendButton} onExpand={setRecorderExpanded} />}
+          {Recorder && <Recorder isHidden={hasSendButton} onExpand={setHasRecording} />}
           {hasSendButton && (
             <KeptFocus>
               <SendButton

@@ -3,13 +3,13 @@ import { FlatList, StyleSheet, View } from "react-native";
 import { useDbQuery } from "../../db/liveQuery";
 import { listUsers, type User } from "../../db/peopleQueries";
 import { t } from "../../foundation/i18n";
+import { FriendSearch } from "../../people/FriendSearch";
 import { isFoundBy } from "../../people/names";
 import { KEPT_TAPS } from "../../platform/keptTaps";
 import { Avatar } from "../../ui/Avatar";
 import { PressableScale } from "../../ui/PressableScale";
 import { BottomSheet, SheetScroll } from "../../ui/Sheet";
 import { ThemedText } from "../../ui/Text";
-import { TextField } from "../../ui/TextField";
 import { Spacing } from "../../ui/theme";
 
 interface ContactPickerProps extends PeopleProps {
@@ -42,15 +42,7 @@ function People({ meId, onPick }: PeopleProps) {
   return (
     <View style={styles.column}>
       <View style={styles.search}>
-        <TextField
-          icon="search"
-          accessibilityLabel={t("Search friends")}
-          placeholder={t("Search friends")}
-          autoCapitalize="none"
-          autoCorrect={false}
-          value={search}
-          onChangeText={setSearch}
-        />
+        <FriendSearch value={search} onChangeText={setSearch} />
       </View>
       <SheetScroll>
         <FlatList

@@ -10,6 +10,7 @@ export function ContactSheet({ visible, onClose }: { visible: boolean; onClose: 
       visible={visible}
       meId={meId}
       onPick={(user) => {
+        if (!visible) return; // a second tap while it closes
         onClose();
         send({ kind: "text", content: contactContent(user) });
       }}

@@ -1,14 +1,21 @@
+import { router } from "expo-router";
 import type { ComponentType } from "react";
 import { msg } from "../../foundation/i18n";
 import { pickDocuments } from "../../media-edit/pickDocuments";
 import { OPENS_CAMERA } from "../../platform/hasCamera";
+import { CAN_RECORD } from "../../platform/microphone";
 import { CAN_FILM } from "../../platform/VideoCamera";
 import type { Color } from "../../ui/colors";
 import type { IconName } from "../../ui/Icon";
 import type { ChatControls } from "../chatControls";
 import { attachFromCamera, attachFromLibrary, attachVideoNote } from "./attachMedia";
+import { CallPlanSheet } from "./CallPlanSheet";
 import { ContactSheet } from "./ContactSheet";
+import { CountdownSheet } from "./CountdownSheet";
+import { GamesSheet } from "./games/GamesSheet";
 import { sendFiles } from "./sendFiles";
+import { StickerButton } from "./stickers/StickerButton";
+import { VoiceNoteEntry } from "./VoiceNoteEntry";
 
 interface AttachLook {
   key: string;
@@ -56,8 +63,8 @@ interface ComposerEntries {
  * nothing else around the field.
  */
 export const ENTRIES: ComposerEntries = {
-  beforeField: {},
-  insteadOfField: null,
+  beforeField: { stickers: StickerButton },
+  insteadOfField: CAN_RECORD ? VoiceNoteEntry : null,
   attachMenu: [
     {
       ...{ key: "library", label: msg("Gallery"), icon: "images", color: "#5B4BFF" },
@@ -80,6 +87,33 @@ export const ENTRIES: ComposerEntries = {
     {
       ...{ key: "contact", label: msg("Contact"), icon: "person-circle", color: "#14B8A6" },
       Sheet: ContactSheet,
+    },
+    {
+      ...{ key: "poll", label: msg("Poll"), icon: "stats-chart", color: "#F2994A", needsOthers: true },
+      choose: ({ controls: { id } }) =>
+        router.navigate({ pathname: "/poll/new", params: { conversationId: id } }),
+    },
+    {
+      ...{ key: "plan", label: msg("Plan & costs"), icon: "airplane", color: "#EB5757" },
+      choose: ({ controls: { id } }) => router.navigate({ pathname: "/chat/[id]/plans", params: { id } }),
+    },
+    {
+      ...{ key: "games", label: msg("Games"), icon: "dice", color: "#FF6B9A", needsOthers: true },
+      Sheet: GamesSheet,
+    },
+    {
+      ...{ key: "countdown", label: msg("Countdown"), icon: "hourglass", color: "#8E4EC6" },
+      Sheet: CountdownSheet,
+    },
+    {
+      ...{
+        key: "callplan",
+        label: msg("Schedule call"),
+        icon: "calendar",
+        color: "#16A34A",
+        needsOthers: true,
+      },
+      Sheet: CallPlanSheet,
     },
     {
       ...{ key: "schedule", label: msg("Send later"), icon: "time", color: "#0EA5E9" },

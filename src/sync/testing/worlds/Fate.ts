@@ -25,6 +25,7 @@ const WORK = [
   ...["message.send", "message.edit", "message.delete", "message.pin", "read"],
   ...["reaction.set", "reaction.unset"],
   ...["POST /media", "GET /conversations/{id}/messages", "POST /conversations/{id}/messages"],
+  ...["plan.save", "expense.save", "expense.delete", "checklist.save", "GET /conversations/{id}/plans"],
   ...["PUT /conversations/{id}/organize", "PATCH /conversations/{id}", "PUT /conversations/{id}/clear"],
 ];
 const SEALED_WORK = [

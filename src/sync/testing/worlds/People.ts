@@ -5,11 +5,12 @@ import type { OutgoingMessage } from "../../sending";
 import type { App } from "./App";
 import { CHAT_OPERATIONS, type ChatOperation, chatRequest } from "./chatRequests";
 import type { Phone } from "./Phone";
+import { changePlans, PLAN_OPERATIONS, type PlanOperation } from "./planChanges";
 import type { World } from "./World";
 
 /** With how often each comes. */
 const MESSAGE_OPERATIONS = { send: 6, reply: 2, upload: 2, edit: 3, delete: 1, react: 4, pin: 1, read: 3 };
-export const OPERATIONS = { ...MESSAGE_OPERATIONS, ...CHAT_OPERATIONS };
+export const OPERATIONS = { ...MESSAGE_OPERATIONS, ...CHAT_OPERATIONS, ...PLAN_OPERATIONS };
 type Operation = keyof typeof OPERATIONS;
 
 const EMOJIS = ["👍", "❤️", "😂"];
@@ -31,6 +32,8 @@ export class People {
   readonly deletions = new Map<string, Deed>();
   /** By message, person and emoji: "set" or "unset". */
   readonly reactions = new Map<string, Deed>();
+  /** Plans, expenses and items by what they are called. */
+  readonly planEntries = new Map<string, Deed>();
   /** What the service refused: it may be nowhere but on the sender's phone. */
   readonly refused = new Set<string>();
   readonly triedAgain = new Set<string>();
@@ -65,6 +68,10 @@ export class People {
     return chat && this.write(phone, app, chat).split(" ")[0];
   }
 
+  notePlan(id: string, phone: Phone, result: string | null) {
+    this.note(this.planEntries, id, phone, result);
+  }
+
   takeRefusal(messageId: string) {
     this.refused.add(messageId);
     this.doubt(messageId);
@@ -94,6 +101,7 @@ export class People {
       void app.change(route, body);
       return `${route} ${JSON.stringify(body)}`;
     }
+    if (isOfPlans(operation)) return changePlans(operation, phone, app, chat, this.world);
     switch (operation) {
       case "send":
         return this.write(phone, app, chat);
@@ -164,11 +172,11 @@ export class People {
     this.written.set(place, [...(this.written.get(place) ?? []), id]);
   }
 
-  private newText() {
+  newText() {
     return `text ${++this.textCount}`;
   }
 
-  private note(deeds: Map<string, Deed>, key: string, phone: Phone, result: string) {
+  private note(deeds: Map<string, Deed>, key: string, phone: Phone, result: string | null) {
     const before = deeds.get(key);
     const isAlone = before === undefined || before.phone === phone;
     deeds.set(key, { phone: isAlone ? phone : null, result, restores: this.world.restores });
@@ -183,4 +191,8 @@ export class People {
 
 function isOfChat(operation: Operation): operation is ChatOperation {
   return operation in CHAT_OPERATIONS;
+}
+
+function isOfPlans(operation: Operation): operation is PlanOperation {
+  return operation in PLAN_OPERATIONS;
 }

@@ -4,6 +4,7 @@ import { join } from "node:path";
 import { openDatabase } from "../../../db/openDatabase";
 import { differences } from "./differences";
 import { comeToRest, pageInHistory, sayGoodbye } from "./ending";
+import { openPlans, planDifferences } from "./planChanges";
 import { SeededRandom } from "./SeededRandom";
 import type { Setting } from "./Setting";
 import { simulate } from "./simulated/simulate";
@@ -65,7 +66,15 @@ export class WorldRunner {
 
 async function faultsOf(world: World, isPunctual: boolean): Promise<string[]> {
   // What the history brings may still need its keys.
-  for (const step of [comeToRest, sayGoodbye, pageInHistory, comeToRest, differences]) {
+  for (const step of [
+    comeToRest,
+    sayGoodbye,
+    pageInHistory,
+    openPlans,
+    comeToRest,
+    differences,
+    planDifferences,
+  ]) {
     if (step === sayGoodbye && !isPunctual) continue;
     const faults = await step(world);
     if (faults.length > 0) return faults;

@@ -1,0 +1,19 @@
+import type { BroadcastList } from "../../broadcast/broadcastStore";
+import { errorMessage } from "../../foundation/errorMessage";
+import { t } from "../../foundation/i18n";
+import { tell } from "../../ui/ask";
+import { triggerHaptic } from "../../ui/haptics";
+import type { ChatControls } from "../chatControls";
+import { copyToList } from "./copyToList";
+import { takeForwarded } from "./forwardTo";
+
+/** Sends what was chosen for forwarding to everybody on a list. No chat opens. */
+export async function forwardToList(list: BroadcastList, { meId, panels }: ChatControls) {
+  const messages = takeForwarded(panels);
+  if (messages.length === 0) return;
+  try {
+    if (await copyToList(messages, list, meId)) triggerHaptic("light");
+  } catch (error) {
+    void tell(t("Could not forward"), errorMessage(error));
+  }
+}

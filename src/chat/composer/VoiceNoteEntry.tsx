@@ -1,0 +1,37 @@
+import { useMemo } from "react";
+import { outgoingFile } from "../../media-pipeline/outgoingFile";
+import { stagingFor } from "../../media-pipeline/staging";
+import { uuidv7 } from "../../model/ids";
+import { RecordButton } from "../../voice/RecordButton";
+import type { VoiceNote } from "../../voice/VoiceRecorder";
+import { type ChatControls, useChatControls } from "../chatControls";
+import { useSendGuard } from "../security/sendGuard";
+import type { RecorderProps } from "./entries";
+
+export function VoiceNoteEntry(props: RecorderProps) {
+  const controls = useChatControls();
+  const guard = useSendGuard();
+  const send = useMemo(
+    () => async (note: VoiceNote) => {
+      const goesAhead = await guard.confirm();
+      if (goesAhead) sendVoiceNote(controls, note);
+      return goesAhead;
+    },
+    [controls, guard],
+  );
+  return <RecordButton {...props} onSend={send} />;
+}
+
+function sendVoiceNote(controls: ChatControls, { uri, durationMs, waveform }: VoiceNote) {
+  const placeholderId = uuidv7();
+  stagingFor((stage) => {
+    const staged = { placeholderId, uri: stage(uri, placeholderId), mime: "audio/mp4", durationMs };
+    const { attachment, upload } = outgoingFile(staged);
+    const content = {
+      type: "audio",
+      attachments: [attachment],
+      ...(waveform.length > 0 && { waveform }),
+    };
+    controls.send({ kind: "audio", content, attachments: [upload] });
+  });
+}

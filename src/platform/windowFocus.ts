@@ -1,0 +1,1 @@
+export {}; // phones keep the place by themselves
