@@ -37,8 +37,8 @@ export function BehindChatLock({ conversationId, children }: BehindChatLockProps
   );
 }
 
-/** Screens with something unfinished, which would be lost with them. They stay, under a `GateOver`. */
-const UNFINISHED = ["media/compose", "media/video-note"];
+/** Screens with something unfinished, which would be lost with them. They stay, covered. */
+const UNFINISHED = ["media/compose", "media/video-note", "plan/[planId]/expense", "plan/edit", "poll/new"];
 
 export function useChatClosed(conversationId: string): boolean {
   const isOpen = useChatLockStore((lock) => lock.open);

@@ -67,6 +67,11 @@ export function parseMoney(text: string, currency: string): number | null {
   return amount > 0 && Number.isSafeInteger(amount) ? amount : null;
 }
 
+/** Nothing, as a field shows how amounts are typed here. */
+export function zeroAmount(currency: string): string {
+  return (0).toLocaleString(locale(), { minimumFractionDigits: minorDigits(currency) });
+}
+
 /** A first guess for a new plan, from the phone's region. */
 export function defaultCurrency(tag = phoneTag()): string {
   const region = tag

@@ -1,1 +1,1 @@
-export { NotHereYet as default } from "../../shell/NotHereYet";
+export { EditPlanScreen as default } from "../../plans/EditPlanScreen";

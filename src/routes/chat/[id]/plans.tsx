@@ -1,1 +1,1 @@
-export { NotHereYet as default } from "../../../shell/NotHereYet";
+export { ChatPlansScreen as default } from "../../../plans/ChatPlansScreen";

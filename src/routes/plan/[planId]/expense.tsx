@@ -1,1 +1,1 @@
-export { NotHereYet as default } from "../../../shell/NotHereYet";
+export { ExpenseScreen as default } from "../../../plans/ExpenseScreen";

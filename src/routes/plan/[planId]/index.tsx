@@ -1,1 +1,1 @@
-export { NotHereYet as default } from "../../../shell/NotHereYet";
+export { PlanScreen as default } from "../../../plans/PlanScreen";

@@ -1,0 +1,83 @@
+import type { Page } from "playwright-core";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { press, row, startGroup } from "./testing/pages";
+import { register } from "./testing/signIn";
+import { startApp } from "./testing/startApp";
+
+let app: Awaited<ReturnType<typeof startApp>>;
+let ana: Page;
+let ben: Page;
+let cleo: Page;
+
+beforeAll(async () => {
+  app = await startApp();
+  [ana, ben, cleo] = await Promise.all(["Ana", "Ben", "Cleo"].map(newcomer));
+});
+afterAll(() => app.close());
+
+test("three people share a weekend's costs, one of them offline for half of it", async () => {
+  await startGroup(ana, "Lisbon crew", "Ben", "Cleo");
+  await press(ana, "Attach");
+  await press(ana, "Plan & costs");
+  await press(ana, "New plan");
+  await ana.getByLabel("What's the plan?").fill("Lisbon weekend");
+  await press(ana, "Create plan");
+  await addExpense(ana, "90", "Dinner");
+  await addExpense(ana, "5", "Mistake");
+  for (const page of [ben, cleo]) {
+    await row(page, "Lisbon crew").click();
+    await page.getByRole("button", { name: /^Lisbon weekend, .* Open the plan$/ }).click();
+    await entry(page, "Mistake, $5.00").waitFor();
+  }
+
+  await cleo.context().setOffline(true);
+  await addExpense(cleo, "40", "Taxi", async () => {
+    await cleo.getByRole("tab", { name: "Shares" }).click();
+    await cleo.getByRole("button", { name: "One share more" }).first().click();
+  });
+  await entry(cleo, "Taxi, $40.00").waitFor();
+  await entry(ben, "Dinner, $90.00").click();
+  await ben.getByLabel("Amount in USD").fill("120");
+  await press(ben, "Save");
+  await entry(ana, "Mistake, $5.00").click();
+  await press(ana, "Delete");
+  await press(ana, "Delete");
+  await entry(ben, "Mistake, $5.00").waitFor({ state: "detached" });
+  await cleo.context().setOffline(false);
+
+  // Dinner for three, and of the taxi one half for Cleo and a quarter for each of the others.
+  const people = [ana, ben, cleo];
+  for (const page of people) {
+    await entry(page, "Taxi, $40.00").waitFor();
+    await entry(page, "Dinner, $120.00").waitFor();
+    await page.getByRole("tab", { name: "Balances" }).click();
+    for (const balance of ["+$70.00", "-$50.00", "-$20.00"]) await page.getByText(balance).waitFor();
+  }
+  await press(ana, "Record that Ben paid you");
+  await press(ana, "Record");
+  await press(cleo, "Record that you paid Ana");
+  await press(cleo, "Record");
+  for (const page of people) await page.getByText("Everyone is even.").waitFor();
+  expect(await ben.getByRole("tab", { name: "Expenses 4" }).count()).toBe(1);
+});
+
+async function newcomer(name: string) {
+  const page = await app.openPhone(name.toLowerCase());
+  await register(page, app.addressOf(name.toLowerCase()), name);
+  return page;
+}
+
+async function addExpense(page: Page, amount: string, title: string, split?: () => Promise<void>) {
+  await press(page, "Add expense");
+  const field = page.getByLabel("Amount in USD");
+  await field.fill(amount);
+  await page.getByLabel("What was it?").fill(title);
+  await split?.();
+  const save = page.getByRole("button", { name: "Add expense" }).last();
+  await save.dblclick(); // saves it once
+  await field.waitFor({ state: "detached" });
+}
+
+function entry(page: Page, name: string) {
+  return page.getByRole("button", { name, exact: true });
+}

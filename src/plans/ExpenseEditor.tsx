@@ -1,0 +1,181 @@
+import { Stack } from "expo-router";
+import { useMemo, useRef, useState } from "react";
+import { StyleSheet, View } from "react-native";
+import { useAuthStore } from "../auth/authStore";
+import { useDbQuery } from "../db/liveQuery";
+import { t } from "../foundation/i18n";
+import { addDays, isoDay } from "../foundation/rules/days";
+import { uuidv7 } from "../model/ids";
+import { haptics } from "../platform/haptics";
+import { getEngine } from "../sync/engineInUse";
+import { confirm } from "../ui/ask";
+import { Button } from "../ui/Button";
+import { Segmented } from "../ui/controls/Segmented";
+import { DayStrip } from "../ui/DayPicker";
+import { Caption } from "../ui/FormParts";
+import { Screen } from "../ui/Screen";
+import { ThemedText } from "../ui/Text";
+import { useTheme } from "../ui/theme";
+import { useLeavePage } from "../ui/useLeavePage";
+import { AmountField } from "./AmountField";
+import { type ExpenseForm, expenseFrom, formOf, newExpense, splitOf } from "./expenseForm";
+import { PersonPicker } from "./PersonPicker";
+import { type Expense, getExpense, type Plan } from "./planQueries";
+import { ReceiptField } from "./ReceiptField";
+import { SplitRows } from "./SplitRows";
+import { usePlanPeople } from "./usePlanPeople";
+import { useReceipt } from "./useReceipt";
+import { WhatField } from "./WhatField";
+
+interface ExpenseEditorProps {
+  plan: Plan;
+  /** Absent for a new entry. */
+  expenseId: string | undefined;
+}
+
+export function ExpenseEditor({ plan, expenseId = "" }: ExpenseEditorProps) {
+  const theme = useTheme();
+  const leave = useLeavePage();
+  const meId = useAuthStore(({ me }) => me?.id ?? "");
+  const { currency } = plan;
+  // Gone when somebody deletes it meanwhile. What was typed stays, and can be saved as a new entry.
+  const stored = useDbQuery((db) => getExpense(db, expenseId), [expenseId], ["plan_expenses"]);
+  const [form, setForm] = useState(() => (stored ? formOf(stored, currency) : newExpense(meId)));
+  const change = (changes: Partial<ExpenseForm>) => setForm((current) => ({ ...current, ...changes }));
+  const receipt = useReceipt((receiptBlobId) => change({ receiptBlobId }));
+  const [newId] = useState(() => uuidv7());
+  const isDone = useRef(false);
+
+  const involved = useMemo(() => peopleIn(stored), [stored]);
+  const people = usePlanPeople(plan.conversationId, involved, meId);
+  const peopleIds = people.map(({ id }) => id);
+  const split = splitOf(form, peopleIds, currency);
+  const isPayment = form.kind === "transfer";
+
+  const save = () => {
+    // The page takes a moment to close, and takes taps meanwhile.
+    if (!split.canSave || receipt.isUploading || isDone.current) return;
+    isDone.current = true;
+    getEngine().saveExpense(expenseFrom(form, split, { id: stored?.id ?? newId, planId: plan.id }));
+    haptics.play("success");
+    leave();
+  };
+  const remove = async (id: string) => {
+    const isSure = await confirm({
+      title: t("Delete this expense?"),
+      message: t("It is removed for everyone in the chat."),
+      action: t("Delete"),
+      destructive: true,
+    });
+    if (!isSure || isDone.current) return;
+    isDone.current = true;
+    getEngine().deleteExpense(id);
+    leave();
+  };
+
+  return (
+    <Screen scroll header>
+      <Stack.Screen options={{ title: titleFor(isPayment, Boolean(stored)) }} />
+      {!stored && (
+        <Segmented
+          options={[
+            { id: "expense", label: t("Expense") },
+            { id: "transfer", label: t("Payment") },
+          ]}
+          value={form.kind}
+          onChange={(kind) => change({ kind })}
+          style={styles.tabs}
+        />
+      )}
+      <AmountField
+        value={form.amountText}
+        onChangeText={(amountText) => change({ amountText })}
+        currency={currency}
+        autoFocus={!stored}
+      />
+      {!isPayment && <WhatField form={form} onChange={change} />}
+
+      <Caption text={isPayment ? t("FROM") : t("PAID BY")} />
+      <PersonPicker
+        people={people}
+        value={form.payerId}
+        onChange={(payerId) => change({ payerId })}
+        meId={meId}
+      />
+      {isPayment ? (
+        <>
+          <Caption text={t("TO")} />
+          <PersonPicker
+            people={people.filter(({ id }) => id !== form.payerId)}
+            value={form.recipientId}
+            onChange={(recipientId) => change({ recipientId })}
+            meId={meId}
+          />
+        </>
+      ) : (
+        <>
+          <Caption text={t("SPLIT")} />
+          <SplitRows {...{ form, split, people, currency, meId }} onChange={setForm} />
+        </>
+      )}
+
+      <Caption text={t("WHEN")} />
+      <DayStrip value={form.day} onChange={(day) => change({ day })} {...daysAround(plan)} />
+      {!isPayment && (
+        <ReceiptField
+          blobId={form.receiptBlobId}
+          {...receipt}
+          onRemove={() => {
+            receipt.forget();
+            change({ receiptBlobId: null });
+          }}
+        />
+      )}
+
+      <View style={styles.gap} />
+      <View accessibilityLiveRegion="polite">
+        {split.problem && (
+          <ThemedText type="bodyStrong" style={[styles.problem, { color: theme.danger }]}>
+            {split.problem}
+          </ThemedText>
+        )}
+      </View>
+      <Button
+        title={stored ? t("Save") : isPayment ? t("Record payment") : t("Add expense")}
+        icon="checkmark"
+        size="lg"
+        disabled={!split.canSave || receipt.isUploading}
+        onPress={save}
+      />
+      {stored && (
+        <Button
+          title={t("Delete")}
+          icon="trash-outline"
+          variant="ghost"
+          labelColor={theme.danger}
+          onPress={() => void remove(stored.id)}
+        />
+      )}
+    </Screen>
+  );
+}
+
+function titleFor(isPayment: boolean, isStored: boolean): string {
+  if (isStored) return isPayment ? t("Payment") : t("Expense");
+  return isPayment ? t("New payment") : t("New expense");
+}
+
+/** Some may have left the chat since; they stay in it. */
+function peopleIn(expense: Expense | undefined): string[] {
+  return expense ? [expense.paidBy, ...expense.parts.map(({ userId }) => userId)] : [];
+}
+
+function daysAround({ startsOn }: Plan): { from: string; days: number } {
+  return startsOn ? { from: addDays(startsOn, -30), days: 120 } : { from: addDays(isoDay(), -90), days: 180 };
+}
+
+const styles = StyleSheet.create({
+  tabs: { margin: 0 },
+  gap: { flexGrow: 1 },
+  problem: { textAlign: "center" },
+});

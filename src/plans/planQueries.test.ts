@@ -1,0 +1,77 @@
+import { beforeEach, expect, test } from "vitest";
+import type { AppDatabase } from "../db/handle";
+import { openDatabase } from "../db/openDatabase";
+import { planExpenses, planItems, plans } from "../db/schema/places";
+import { bannerPlan, effectOn, expensesOf, plansIn, planTotals } from "./planQueries";
+
+const TODAY = "2025-06-10";
+const by = { createdBy: "me", conversationId: "chat", updatedAt: 0 };
+
+let db: AppDatabase;
+let lastTime: number;
+beforeEach(() => {
+  ({ db } = openDatabase(":memory:"));
+  lastTime = 0;
+});
+
+test("what is on or comes next stands first, and above the messages", () => {
+  addPlan("ended early", "2025-01-01", "2025-06-09");
+  addPlan("ended late", "2025-06-01", "2025-06-02");
+  addPlan("undated", null);
+  addPlan("undated too", null);
+  addPlan("next year", "2026-06-01");
+  addPlan("tomorrow", "2025-06-11");
+  expect(titles()).toEqual([
+    ...["tomorrow", "next year", "undated", "undated too", "ended late", "ended early"],
+  ]);
+  const banner = () => bannerPlan(db, "chat", TODAY, 0)?.title;
+  expect(banner()).toBe("tomorrow");
+  addPlan("on", "2025-06-01", "2025-06-20");
+  expect([titles()[0], banner(), bannerPlan(db, "other", TODAY)]).toEqual(["on", "on", null]);
+});
+
+test("payments count in balances, not in what was spent", () => {
+  const [dinner, half] = [3000, 1500];
+  addExpense("dinner", "expense", "me", dinner, { me: half, ana: half }, "2025-06-01");
+  addExpense("taxi", "expense", "ana", 1000, { ben: 1000 }, "2025-06-03");
+  addExpense("back", "transfer", "ana", half, { me: half }, "2025-06-01");
+  for (const doneAt of [null, 5]) {
+    const item = { id: `${doneAt}`, planId: "plan", text: "Tickets", position: 1, createdAt: 0 };
+    db.insert(planItems)
+      .values({ ...by, ...item, doneAt })
+      .run();
+  }
+  const totals = planTotals(db, "plan");
+  expect(totals).toMatchObject({ spentMinor: 4000, expenseCount: 2, itemCount: 2, doneCount: 1 });
+  expect(Object.fromEntries(totals.balances)).toEqual({ me: 0, ana: 1000, ben: -1000 });
+
+  const listed = expensesOf(db, "plan");
+  expect(listed.map(({ id }) => id)).toEqual(["taxi", "back", "dinner"]);
+  expect(listed.map((expense) => effectOn("me", expense))).toEqual([0, -half, half]);
+});
+
+function titles() {
+  return plansIn(db, "chat", TODAY).map(({ title }) => title);
+}
+
+function addPlan(title: string, startsOn: string | null, endsOn = startsOn) {
+  const plan = { id: title, title, startsOn, endsOn, currency: "EUR", createdAt: ++lastTime };
+  db.insert(plans)
+    .values({ ...by, ...plan })
+    .run();
+}
+
+function addExpense(
+  id: string,
+  kind: "expense" | "transfer",
+  paidBy: string,
+  amountMinor: number,
+  shares: Record<string, number>,
+  spentOn: string,
+) {
+  const parts = Object.entries(shares).map(([userId, part]) => ({ userId, amountMinor: part }));
+  const expense = { id, kind, paidBy, amountMinor, parts, spentOn, planId: "plan", title: id };
+  db.insert(planExpenses)
+    .values({ ...by, ...expense, splitMode: "amounts", createdAt: ++lastTime })
+    .run();
+}
