@@ -38,6 +38,9 @@ import { reactionFrames } from "./messaging/reactions";
 import { scheduledEndpoints, scheduledSending } from "./messaging/scheduled";
 import { sendingEndpoints, sendingFrames } from "./messaging/sending";
 import { typingFrames } from "./messaging/typing";
+import { momentKeyEndpoints } from "./moments/momentKeys";
+import { momentEndpoints, momentExpiry } from "./moments/moments";
+import { momentKeyAsking } from "./moments/wantedKeys";
 import { blockEndpoints } from "./people/blocks";
 import { presenceFrames, watchPresence } from "./people/presence";
 import { checklistFrames } from "./plans/checklist";
@@ -80,6 +83,8 @@ const endpoints = [
   ...blockEndpoints,
   ...callEndpoints,
   ...callLinkEndpoints,
+  ...momentEndpoints,
+  ...momentKeyEndpoints,
   ...testPushEndpoints,
   ...reportEndpoints,
 ];
@@ -103,7 +108,14 @@ const frames = [
 ];
 
 /** What time brings about by itself. */
-const dueWork: DueWork[] = [messageExpiry, scheduledSending, unusedComputers, callTimes];
+const dueWork: DueWork[] = [
+  messageExpiry,
+  scheduledSending,
+  unusedComputers,
+  callTimes,
+  momentExpiry,
+  momentKeyAsking,
+];
 
 const frameHandlers = new Map(frames.map((handler) => [handler.type, handler]));
 

@@ -23,6 +23,7 @@ export const MESSAGES = {
   linkGone: "This code has expired. Show a new one on the computer.",
   linkUsed: "This code was already used. Show a new one on the computer.",
   messageGone: "The message is gone",
+  momentLimit: "You have too many Moments",
   noGifs: "This server has no GIFs",
   noPasskeys: "This server has no passkeys",
   noPushToken: "This phone is not registered for notifications yet. Turn notifications on, then try again.",

@@ -161,6 +161,30 @@ create table if not exists call_links (
   created_at integer not null, used_at integer not null
 ) strict;
 
+create table if not exists close_friends (
+  user_id text not null references users, friend_id text not null references users, primary key (user_id, friend_id)
+) strict, without rowid;
+
+create table if not exists moments (
+  id text primary key, user_id text not null references users, audience text not null, content text not null, sealed text,
+  created_at integer not null, expires_at integer not null, ask_at integer, asked_at integer not null
+) strict;
+
+create table if not exists moment_friends (
+  moment_id text not null references moments on delete cascade, friend_id text not null references users,
+  primary key (moment_id, friend_id)
+) strict, without rowid;
+
+create table if not exists moment_keys (
+  moment_id text not null references moments on delete cascade, to_device text not null references devices on delete cascade,
+  share text not null, primary key (moment_id, to_device)
+) strict, without rowid;
+
+create table if not exists moment_views (
+  moment_id text not null references moments on delete cascade, user_id text not null references users,
+  viewed_at integer not null, emoji text, primary key (moment_id, user_id)
+) strict, without rowid;
+
 create table if not exists pushes (
   id text primary key, device_id text not null, at integer not null,
   category text, channel text, title text, body text, data text not null

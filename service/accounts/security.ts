@@ -5,6 +5,7 @@ import { leaveGroup } from "../chats/leaving";
 import { signedIn } from "../endpoint";
 import { Failure } from "../failure";
 import { MESSAGES } from "../messages";
+import { removeMomentsOf } from "../moments/moments";
 import type { Store } from "../store";
 import { endDevice } from "./devices";
 import { hashPassword, matchesPassword } from "./passwords";
@@ -34,6 +35,7 @@ function deleteAccount(change: Change, userId: string) {
   );
   for (const { id } of groups) leaveGroup(change, id, userId, userId);
   leaveOtherCall(change, userId);
+  removeMomentsOf(change, userId);
   endDevices(change, userId);
   for (const table of ["scheduled", "identity_keys", "backup_identity", "backup_entries", "blocks"]) {
     store.run(`delete from ${table} where user_id = ?`, userId);

@@ -1,8 +1,9 @@
-import { type CallState, ringIdOf } from "../../src/model/callState";
+import type { CallState } from "../../src/model/callState";
 import type { CallKeyShare } from "../../src/model/clientFrames";
 import type { CallKind } from "../../src/model/enumerations";
 import { uuidv7 } from "../../src/model/ids";
 import { LIMITS } from "../../src/model/limits";
+import { ringIdOf } from "../../src/model/ringId";
 import type { Connections } from "../Connections";
 import { Doors } from "./Doors";
 

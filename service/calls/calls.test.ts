@@ -1,8 +1,8 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
-import { ringIdOf } from "../../src/model/callState";
 import type { CallKeyShare } from "../../src/model/clientFrames";
 import type { CallContent } from "../../src/model/content";
 import type { ConversationEvent } from "../../src/model/events";
+import { ringIdOf } from "../../src/model/ringId";
 import { type Device, startService } from "../testing/people";
 
 let service: Awaited<ReturnType<typeof startService>>;

@@ -6,6 +6,7 @@ import {
 } from "../../src/model/keys";
 import { currentMemberIds, memberIn } from "../chats/membership";
 import { signedIn } from "../endpoint";
+import { wantMomentKeysAnew } from "../moments/wantedKeys";
 import type { Store } from "../store";
 
 export const publishedKeyEndpoints = [
@@ -35,12 +36,19 @@ export const publishedKeyEndpoints = [
     store.put("identity_keys", { user_id: userId, identity_key: body.identityKey });
   }),
 
-  signedIn("PUT /keys/device", PublishDeviceKeyInput, ({ store }, { deviceId }, { body }) => {
-    store.put("device_keys", {
+  signedIn("PUT /keys/device", PublishDeviceKeyInput, (change, asker, { body }) => {
+    const { deviceId } = asker;
+    const isNew = !change.store.first(
+      "select 1 from device_keys where device_id = ? and public_key = ?",
+      deviceId,
+      body.publicKey,
+    );
+    change.store.put("device_keys", {
       device_id: deviceId,
       public_key: body.publicKey,
       signature: body.signature,
     });
+    if (isNew) wantMomentKeysAnew(change, asker);
   }),
 ];
 

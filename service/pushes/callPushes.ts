@@ -35,11 +35,16 @@ export function pushMissed(change: Change, call: RunningCall, userId: string) {
   for (const device of pushDevices(change.store, userId)) {
     if (device.parked) continue;
     const t = translator(device.language);
+    const isLocked = JSON.parse(device.locked_chats).includes(conversationId);
     push(change, device, {
       data: { conversationId, kind, path: `/chat/${conversationId}` },
-      title: chatRow(change.store, conversationId).name ?? caller,
       body: t(kind === "video" ? MESSAGES.missedVideoCall : MESSAGES.missedVoiceCall),
-      ...{ category: "missed-call", channel: "calls" },
+      channel: "calls",
+      // Whoever holds a locked phone neither learns who it was nor writes to them.
+      ...(!isLocked && {
+        title: chatRow(change.store, conversationId).name ?? caller,
+        category: "missed-call",
+      }),
     });
   }
 }

@@ -42,6 +42,16 @@ test("a sealed message is pushed as its envelope, but not for a locked chat, nor
   expect(pushesTo(ben).at(-1)?.data).toEqual({ to: ben.userId, type: "message.gone", messageId });
 });
 
+test("a missed call in a locked chat names nobody", async () => {
+  const [ana, ben] = await service.join("ana3", "ben3");
+  const { id: conversationId } = await ana.api.conversations.createDirect(ben.userId);
+  await ben.api.me.updateCurrentDevice({ lockedChats: [conversationId] });
+  ana.request({ type: "call.start", conversationId, kind: "voice" });
+  ana.request({ type: "call.leave", conversationId });
+  const missed = pushesTo(ben).find(({ body }) => body === "Missed voice call");
+  expect(missed).toMatchObject({ title: null, category: null });
+});
+
 test.each([
   ["all", ["plain", "mention", "reply"]],
   ["mentions", ["mention", "reply"]],

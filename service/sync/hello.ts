@@ -4,7 +4,7 @@ import type { ServerFrame } from "../../src/model/serverFrames";
 import { compareVersions } from "../../src/model/versions";
 import type { Snapshot } from "../../src/model/views";
 import { everyUser, meOf } from "../accounts/users";
-import type { Change } from "../Change";
+import type { Asker, Change } from "../Change";
 import type { Connection } from "../Connections";
 import { callKeyFrames } from "../calls/callKeys";
 import { callsFor } from "../calls/calls";
@@ -12,6 +12,7 @@ import { conversationView } from "../chats/conversationView";
 import { eventsPage } from "../chats/events";
 import { on } from "../frameHandler";
 import { pendingKeyFrames } from "../keys/keyShares";
+import { momentsFor } from "../moments/moments";
 import { blockedBy } from "../people/blocking";
 import { presenceFor } from "../people/presence";
 import { needsResync } from "./resyncs";
@@ -27,7 +28,7 @@ export const syncFrames = [
       return;
     }
     noteDevice(change, connection, frame.appVersion);
-    const snapshot = snapshotFor(change, connection.userId);
+    const snapshot = snapshotFor(change, connection);
     change.reply(connection.id, { type: "snapshot", ...snapshot });
     const { deviceId } = connection;
     for (const pending of [
@@ -60,7 +61,8 @@ function noteDevice(change: Change, connection: Connection, appVersion: string) 
 }
 
 /** Every list is complete: it replaces what the phone has. */
-function snapshotFor(change: Change, userId: string): Snapshot {
+function snapshotFor(change: Change, asker: Asker): Snapshot {
+  const { userId } = asker;
   const chats = change.store.all<{ conversation_id: string }>(
     "select conversation_id from members where user_id = ? order by conversation_id",
     userId,
@@ -74,7 +76,7 @@ function snapshotFor(change: Change, userId: string): Snapshot {
     locations: [],
     calls: callsFor(change, userId),
     blockedUserIds: blockedBy(change.store, userId),
-    moments: [],
+    moments: momentsFor(change, asker),
     liveShares: [],
     presence: presenceFor(change, userId),
     serverTime: change.time,

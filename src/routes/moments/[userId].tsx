@@ -1,1 +1,1 @@
-export { NotHereYet as default } from "../../shell/NotHereYet";
+export { MomentViewer as default } from "../../moments/MomentViewer";

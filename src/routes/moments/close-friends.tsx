@@ -1,1 +1,1 @@
-export { NotHereYet as default } from "../../shell/NotHereYet";
+export { CloseFriendsScreen as default } from "../../moments/CloseFriendsScreen";

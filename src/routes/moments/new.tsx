@@ -1,1 +1,1 @@
-export { NotHereYet as default } from "../../shell/NotHereYet";
+export { NewMomentScreen as default } from "../../moments/NewMomentScreen";

@@ -1,0 +1,57 @@
+import type { Page } from "playwright-core";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { press, say } from "./testing/pages";
+import { register } from "./testing/signIn";
+import { startApp } from "./testing/startApp";
+
+let app: Awaited<ReturnType<typeof startApp>>;
+let [ana, ben, cleo]: Page[] = [];
+
+beforeAll(async () => {
+  app = await startApp();
+  [ana, ben, cleo] = await Promise.all(
+    ["Ana", "Ben", "Cleo"].map(async (name) => {
+      const page = await app.openPhone(name.toLowerCase());
+      await register(page, app.addressOf(name.toLowerCase()), name);
+      return page;
+    }),
+  );
+});
+afterAll(() => app.close());
+
+test("a moment for close friends is seen and answered by them, and by nobody else", async () => {
+  await press(ana, "Share a Moment");
+  const choosing = ana.waitForEvent("filechooser");
+  await press(ana, "Library");
+  const buffer = await ana.screenshot({ type: "jpeg" });
+  await (await choosing).setFiles([{ name: "lake.jpg", mimeType: "image/jpeg", buffer }]);
+  await ana.getByLabel("Add a caption…").fill("Our secret lake");
+  await ana.getByRole("radio", { name: "Close friends" }).click();
+  await ana.getByRole("link", { name: "Edit list" }).click();
+  await ana.getByRole("checkbox", { name: /^Ben/ }).click();
+  await press(ana, "Save · 1");
+  await ana.getByText("End-to-end encrypted: not even Tolvex’s server can see it.").waitFor();
+  await press(ana, "Share Moment");
+
+  await press(ben, "Ana's Moment");
+  await expect.poll(() => widthOf(ben, "Our secret lake")).toBeGreaterThan(0);
+  await press(ben, "React 🔥");
+  await ana.getByText("Ben reacted 🔥 to your Moment").waitFor();
+  await press(ben, "Reply to Ana");
+  await say(ben, "Wait for me");
+  await ana.getByRole("button", { name: /^Ben .*Wait for me/ }).waitFor();
+
+  await press(ana, "Your Moment");
+  await ana.getByRole("button", { name: /1 view · 💬 1/ }).click();
+  await ana.getByText("Viewed by").waitFor();
+
+  await press(cleo, "New chat"); // she has heard of everything by now
+  expect(await cleo.getByText("Ana's Moment").count()).toBe(0);
+  const [moment] = app.controls!.state({ table: "moments" });
+  expect(JSON.stringify(moment)).not.toContain("secret");
+});
+
+/** Of the picture itself: 0 until it could be opened. */
+function widthOf(page: Page, name: string): Promise<number> {
+  return page.getByRole("img", { name }).evaluate((picture) => (picture as HTMLImageElement).naturalWidth);
+}

@@ -1,0 +1,101 @@
+import { eq } from "drizzle-orm";
+import { useState } from "react";
+import { db } from "../../db/connection";
+import { moments } from "../../db/schema/places";
+import { accountInUse } from "../../foundation/accountInUse";
+import { api } from "../../foundation/endpoints";
+import { errorMessage } from "../../foundation/errorMessage";
+import { t } from "../../foundation/i18n";
+import { ourAnswer } from "../../foundation/ourAnswer";
+import { goToChat } from "../../links/goToChat";
+import { storeChat } from "../../sync/storeChat";
+import { confirm, tell } from "../../ui/ask";
+import { triggerHaptic } from "../../ui/haptics";
+import { toast } from "../../ui/toast";
+import { useInFront } from "../../ui/useInFront";
+import type { ShownMoment } from "../shownMoments";
+import { reactToMoment } from "./reactToMoment";
+import type { Viewers } from "./ViewersSheet";
+
+interface Options {
+  moment: ShownMoment | undefined;
+  meId: string;
+  myReaction: string | null;
+  /** It was deleted. */
+  onDropped: (momentId: string) => void;
+}
+
+/** What lies over the moment; its time stands still meanwhile. */
+type Cover = "viewers" | "emoji" | "question" | null;
+
+export function useMomentActions({ moment, meId, myReaction, onDropped }: Options) {
+  const isInFront = useInFront();
+  const [cover, setCover] = useState<Cover>(null);
+  const [viewers, setViewers] = useState<Viewers | null>(null);
+  const [burst, setBurst] = useState<{ emoji: string; key: number } | null>(null);
+
+  const react = async (picked: string) => {
+    if (!moment) return;
+    const emoji = picked === myReaction ? null : picked;
+    if (emoji) {
+      setBurst({ emoji, key: Date.now() });
+      triggerHaptic("light");
+    }
+    await reactToMoment(db, moment.id, emoji).catch((error) => toast(errorMessage(error), "error"));
+  };
+
+  const openViewers = async () => {
+    if (!moment) return;
+    setCover("viewers");
+    setViewers(null);
+    try {
+      setViewers(ourAnswer(await api.moments.viewers(moment.id), "viewers").viewers);
+    } catch (error) {
+      setCover(null);
+      void tell(t("Could not load viewers"), errorMessage(error));
+    }
+  };
+
+  const reply = async () => {
+    if (!moment) return;
+    try {
+      const chat = await api.conversations.createDirect(moment.userId);
+      storeChat(chat, meId);
+      if (isInFront()) goToChat(chat.id, { closesPage: true });
+    } catch (error) {
+      void tell(t("Could not open the chat"), errorMessage(error));
+    }
+  };
+
+  const remove = async () => {
+    if (!moment) return;
+    setCover("question");
+    const isSure = await confirm({
+      title: t("Delete this Moment?"),
+      message: t("It disappears for everyone right away."),
+      action: t("Delete"),
+      destructive: true,
+    });
+    if (isSure) await removeNow(moment.id);
+    setCover(null);
+  };
+  const removeNow = async (momentId: string) => {
+    const account = accountInUse();
+    try {
+      await api.moments.remove(momentId);
+      if (!account.isCurrent()) return;
+      db.delete(moments).where(eq(moments.id, momentId)).run();
+      toast(t("Moment deleted"));
+      onDropped(momentId);
+    } catch (error) {
+      void tell(t("Could not delete"), errorMessage(error));
+    }
+  };
+
+  return {
+    ...{ cover, viewers, burst, react, openViewers, reply, remove },
+    pickEmoji: () => setCover("emoji"),
+    uncover: () => setCover(null),
+    endBurst: () => setBurst(null),
+  };
+}
