@@ -1,14 +1,20 @@
 import { StyleSheet, Text, View } from "react-native";
 import { formatClock } from "../foundation/rules/voiceValues";
-import { Icon } from "./Icon";
+import { Icon, type IconName } from "./Icon";
 import { Fonts } from "./theme";
 
+interface DurationTagProps {
+  /** Only the icon shows for a video that doesn't say. */
+  ms?: number;
+  icon?: IconName;
+}
+
 /** How long a video is, in the corner of its still. It takes no touches. */
-export function DurationTag({ ms }: { ms: number }) {
+export function DurationTag({ ms, icon = "videocam" }: DurationTagProps) {
   return (
     <View style={styles.tag}>
-      <Icon name="videocam" size={11} color="#FFFFFF" />
-      <Text style={styles.time}>{formatClock(ms / 1000)}</Text>
+      <Icon name={icon} size={11} color="#FFFFFF" />
+      {ms ? <Text style={styles.time}>{formatClock(ms / 1000)}</Text> : null}
     </View>
   );
 }

@@ -24,6 +24,15 @@ export function FormHead({ title, text }: { title: string; text: string }) {
   );
 }
 
+/** Above what it names, in a form whose parts stand apart. */
+export function Caption({ text }: { text: string }) {
+  return (
+    <ThemedText type="caption" secondary accessibilityRole="header" style={styles.caption}>
+      {text}
+    </ThemedText>
+  );
+}
+
 /** Why the last attempt failed. */
 export function FormError({ text }: { text: string | null }) {
   const { danger } = useTheme();
@@ -42,6 +51,7 @@ export function FormError({ text }: { text: string | null }) {
 
 const styles = StyleSheet.create({
   head: { gap: Spacing.two, marginBottom: Spacing.two },
+  caption: { marginBottom: -Spacing.two, marginLeft: Spacing.one, marginTop: Spacing.two },
   error: { fontSize: 15 },
   // Always there, or screen readers would miss its first text; it must not take up a gap meanwhile.
   absent: { position: "absolute" },

@@ -37,6 +37,8 @@ const DISMISS_DISTANCE = 80;
 /** Points per second. */
 const DISMISS_VELOCITY = 900;
 const REFUSAL_MS = 100;
+/** Where the window is wide. */
+const WIDEST = 560;
 
 export function BottomSheet({ visible, onClose, title, ownScroll = false, children }: BottomSheetProps) {
   const theme = useTheme();
@@ -111,6 +113,12 @@ export function BottomSheet({ visible, onClose, title, ownScroll = false, childr
       </GestureHandlerRootView>
     </Modal>
   );
+}
+
+/** The room that the content of a sheet has, in points. */
+export function useSheetWidth(): number {
+  const { width } = useWindowDimensions();
+  return (useDesktop() ? Math.min(width, WIDEST) : width) - 2 * StyleSheet.hairlineWidth;
 }
 
 function useDragToClose(drag: SharedValue<number>, isOpen: boolean, onClose: () => void) {
@@ -200,6 +208,8 @@ interface SheetRowProps {
   label: string;
   /** Longer labels are cut; without it they wrap. */
   maxLines?: number;
+  /** What screen readers say in place of the texts. */
+  spoken?: string;
   onPress?: () => void;
   disabled?: boolean;
   destructive?: boolean;
@@ -210,6 +220,7 @@ export function SheetRow({
   icon,
   label,
   maxLines,
+  spoken,
   onPress,
   disabled = false,
   destructive = false,
@@ -219,6 +230,7 @@ export function SheetRow({
   return (
     <Pressable
       accessibilityRole="button"
+      accessibilityLabel={spoken}
       disabled={disabled}
       onPress={onPress}
       style={({ pressed, hovered }: { pressed: boolean; hovered?: boolean }) => [
@@ -265,7 +277,7 @@ const styles = StyleSheet.create({
     // For browsers: a layer of its own, which moves without being painted anew.
     willChange: "transform",
   },
-  wide: { alignSelf: "center", maxWidth: 560 },
+  wide: { alignSelf: "center", maxWidth: WIDEST },
   body: { flexShrink: 1, paddingTop: Spacing.two },
   scroll: { flexGrow: 0, flexShrink: 1 },
   handle: {

@@ -13,7 +13,7 @@ import { Icon, type IconName } from "./Icon";
 import { PressableScale } from "./PressableScale";
 import { Fonts, Radius, Spacing, Springs, Timings, useTheme } from "./theme";
 
-interface TextFieldProps extends TextInputProps {
+export interface TextFieldProps extends TextInputProps {
   label?: string;
   error?: string | null;
   icon?: IconName;

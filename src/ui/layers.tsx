@@ -138,13 +138,13 @@ export function useWindowClosing(isOpen: boolean, close: () => void) {
     if (!isOpen) return;
     isAboveCall.current = useLayers.getState().standing.includes("call");
     const giveWay = () => makeWay();
-    openWindows.add(giveWay);
+    useWindows.setState(({ open }) => ({ open: [...open, giveWay] }));
     const stopFollowing = closeRequests.follow(() => goBack());
     const unsubscribe = useLayers.subscribe(({ standing }, before) => {
       if (standing.some((name) => !isInWindows(name) && !before.standing.includes(name))) makeWay();
     });
     return () => {
-      openWindows.delete(giveWay);
+      useWindows.setState(({ open }) => ({ open: open.filter((other) => other !== giveWay) }));
       stopFollowing();
       unsubscribe();
     };
@@ -152,11 +152,17 @@ export function useWindowClosing(isOpen: boolean, close: () => void) {
   return closeRequests.reachModals ? { onRequestClose } : {};
 }
 
-const openWindows = new Set<() => void>();
+/** How to close each that is open. */
+const useWindows = create<{ open: (() => void)[] }>()(() => ({ open: [] }));
 
 /** Before a page that must be seen at once, whatever is open above the others. */
 export function closeWindows() {
-  for (const close of [...openWindows]) close();
+  for (const close of useWindows.getState().open) close();
+}
+
+/** Whether a sheet or a question lies over the screens. */
+export function useIsWindowOpen(): boolean {
+  return useWindows(({ open }) => open.length > 0);
 }
 
 function covers(standing: LayerName[], isAboveCall: boolean) {

@@ -72,7 +72,7 @@ test("people, hours, media and prizes", () => {
   say("05-03T04:59", "", BEN, { kind: "audio", content: voice(70_000) });
   say("05-03T05:00", "", BEN, { kind: "audio", content: { type: "audio" } });
   const poll = say("05-04T10:00", "", BEN, { kind: "poll" });
-  const loved = say("05-04T10:00", "🎉🎉", ME);
+  const loved = say("05-04T10:00", "*Baby* 🎉🎉 ||Lea||", ME);
   const equal = say("05-04T11:00", "also liked", ANA);
   addReaction(db, poll, ANA, "poll:a", 1);
   addReaction(db, poll, BEN, "rsvp:going", 1);
@@ -96,7 +96,7 @@ test("people, hours, media and prizes", () => {
       { emoji: "❤", count: 1 },
     ],
     ...{ photos: 1, videos: 0, voiceNotes: 3, voiceMinutes: 2 },
-    topMessage: { id: loved, senderId: ME, text: "🎉🎉", kind: "text", reactions: 1 },
+    topMessage: { id: loved, senderId: ME, text: "Baby 🎉🎉 (spoiler)", kind: "text", reactions: 1 },
     nightOwl: { userId: BEN, messages: 1 },
     emojiKing: { userId: ME, perMessage: 2 },
   });

@@ -1,3 +1,4 @@
+import { stripFormatting } from "../model/formatting";
 import type { WrappedMessage, WrappedReaction } from "./wrappedData";
 
 export interface WrappedStats {
@@ -146,5 +147,6 @@ function topMessage(
     const count = counts.of(id);
     if (count > (top?.reactions ?? 0)) top = { id, senderId, text, kind, reactions: count };
   }
-  return top;
+  // It is shown around: what its writer had covered stays covered.
+  return top && { ...top, text: top.text && stripFormatting(top.text) };
 }

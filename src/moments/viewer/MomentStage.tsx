@@ -8,11 +8,11 @@ import { t } from "../../foundation/i18n";
 import { BlurredPicture } from "../../platform/BlurredPicture";
 import { Gradient } from "../../platform/Gradient";
 import { PLAYERS_SEND_HEADERS } from "../../platform/Video";
+import { Fitted } from "../../ui/Fitted";
 import { Spinner } from "../../ui/Spinner";
 import { ThemedText } from "../../ui/Text";
 import { Fonts, Spacing } from "../../ui/theme";
 import { useMediaSource } from "../../ui/useMediaSource";
-import { Fitted } from "../../wrapped/Fitted";
 import { backgroundOf, LARGEST_WORDS, momentTextSize } from "../backgrounds";
 import type { ShownMoment } from "../shownMoments";
 

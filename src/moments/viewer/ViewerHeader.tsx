@@ -6,9 +6,9 @@ import { Avatar } from "../../ui/Avatar";
 import { timeAgo } from "../../ui/dates";
 import { Icon } from "../../ui/Icon";
 import { IconButton } from "../../ui/IconButton";
+import { ProgressBars } from "../../ui/ProgressBars";
 import { ThemedText } from "../../ui/Text";
 import { Fonts, Radius, Spacing } from "../../ui/theme";
-import { ProgressBars } from "../../wrapped/ProgressBars";
 import { CLOSE_FRIENDS_GREEN } from "../backgrounds";
 import type { ShownMoment } from "../shownMoments";
 

@@ -12,6 +12,7 @@ interface RowProps {
   tint: Color;
   label: string;
   description?: string;
+  descriptionColor?: Color;
   /** A longer one is cut; without it, it wraps. */
   descriptionLines?: number;
   /** In place of the arrow. */
@@ -31,6 +32,7 @@ export function Row({
   tint,
   label,
   description,
+  descriptionColor,
   descriptionLines,
   right,
   spoken,
@@ -46,7 +48,12 @@ export function Row({
       <View style={styles.words}>
         <ThemedText>{label}</ThemedText>
         {description ? (
-          <ThemedText type="small" secondary numberOfLines={descriptionLines}>
+          <ThemedText
+            type="small"
+            secondary
+            numberOfLines={descriptionLines}
+            style={descriptionColor && { color: descriptionColor }}
+          >
             {description}
           </ThemedText>
         ) : null}

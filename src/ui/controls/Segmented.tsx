@@ -63,7 +63,7 @@ const styles = StyleSheet.create({
     flex: 1,
     justifyContent: "center",
     minHeight: 36,
-    paddingHorizontal: Spacing.two,
+    paddingHorizontal: Spacing.half,
   },
   label: { fontFamily: Fonts.semibold, fontSize: 14 },
 });

@@ -62,6 +62,8 @@ export function Messages() {
             onPressReaction={() => {}}
             onRetry={() => {}}
             onShowEdits={() => {}}
+            onVote={() => {}}
+            onShowVotes={() => {}}
             onOpenMedia={() => {}}
             onSwipeReply={({ message }) => setHighlightedId(message.id)}
             onDoubleTap={() => {}}
@@ -81,6 +83,10 @@ interface Sample extends Partial<Message> {
   answers?: number;
 }
 
+const LAKES = ["The large one", "The one with the boats"].map((text, place) => ({
+  id: "ab".charAt(place),
+  text,
+}));
 const SAMPLES: Sample[] = [
   { kind: "system", content: { type: "system", event: "member.added", actorId: "ana", userId: ME } },
   { senderId: "ana", text: "Hi!" },
@@ -119,6 +125,19 @@ const SAMPLES: Sample[] = [
   { senderId: "ana", deletedAt: 1, text: "" },
   { senderId: "ana", undecryptable: true, content: { e2ee: 1 } },
   { senderId: "ana", kind: "sticker", content: { pack: "tolvex", sticker: "party", emoji: "🥳" } },
+  {
+    kind: "poll",
+    content: { type: "poll", question: "Which lake?", options: LAKES, multiple: false },
+    reactions: [
+      ["poll:a", ME, "ana"],
+      ["poll:b", "ben"],
+    ],
+  },
+  {
+    senderId: "ben",
+    kind: "callplan",
+    content: { type: "callplan", title: "The list", at: "2027-01-01T19:00", kind: "video", link: "" },
+  },
   { kind: "image", content: { caption: "The lake" }, receipt: "pending" },
   { text: "See you there", receipt: "failed", status: "failed" },
 ];

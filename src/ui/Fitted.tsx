@@ -1,6 +1,6 @@
 import { type ReactNode, useState } from "react";
 import { StyleSheet, View } from "react-native";
-import { Spacing } from "../ui/theme";
+import { Spacing } from "./theme";
 
 /** A column in the middle. It can't be scrolled, so what is too tall is drawn smaller. */
 export function Fitted({ children }: { children: ReactNode }) {

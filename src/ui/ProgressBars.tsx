@@ -1,8 +1,8 @@
 import { StyleSheet, View } from "react-native";
 import Animated, { useAnimatedStyle } from "react-native-reanimated";
-import { Spacing } from "../ui/theme";
-import { partOver, type SlideTime } from "./useSlides";
-import { WHITE } from "./words";
+import { partOver, type SlideTime } from "../wrapped/useSlides";
+import { WHITE } from "../wrapped/words";
+import { Spacing } from "./theme";
 
 interface ProgressBarsProps extends SlideTime {
   count: number;
