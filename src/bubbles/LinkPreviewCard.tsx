@@ -5,6 +5,7 @@ import { t } from "../foundation/i18n";
 import type { StoredAttachment } from "../media-pipeline/contentMedia";
 import { sealedMain, sealedThumb } from "../media-pipeline/sealedMedia";
 import { liveLocalUri } from "../media-pipeline/staging";
+import { cachePolicyFor } from "../platform/cachePolicyFor";
 import { ROW_FOCUS } from "../platform/RowKeys";
 import type { Color } from "../ui/colors";
 import { IconButton } from "../ui/IconButton";
@@ -12,7 +13,6 @@ import { PressableScale } from "../ui/PressableScale";
 import { TypeScale } from "../ui/Text";
 import { Fonts, Radius, Spacing, useTheme } from "../ui/theme";
 import { useMediaSource } from "../ui/useMediaSource";
-import { cachePolicyFor } from "./cachePolicyFor";
 import { hostOf } from "./hostOf";
 import { useOpened } from "./useOpened";
 

@@ -11,7 +11,7 @@ import {
 } from "react-native-gesture-handler";
 import Animated, { useAnimatedStyle, useSharedValue, withTiming } from "react-native-reanimated";
 import { scheduleOnRN } from "react-native-worklets";
-import { cachePolicyFor } from "../bubbles/cachePolicyFor";
+import { cachePolicyFor } from "../platform/cachePolicyFor";
 
 interface ZoomableImageProps extends Pick<ImageProps, "cachePolicy" | "onLoad" | "onError"> {
   source: { uri: string; headers?: Record<string, string> };

@@ -1,19 +1,19 @@
 import { Image } from "expo-image";
 import { StyleSheet } from "react-native";
-import { cachePolicyFor } from "../bubbles/cachePolicyFor";
+import { cachePolicyFor } from "./cachePolicyFor";
 import type { PictureProps } from "./contracts";
 
 const FADE_MS = 120;
 
-export function Picture({ source, recyclingKey }: PictureProps) {
+export function Picture({ source, recyclingKey, fit = "cover", size }: PictureProps) {
   return (
     <Image
       source={source}
       recyclingKey={recyclingKey}
       cachePolicy={cachePolicyFor(source)}
-      contentFit="cover"
+      contentFit={fit}
       transition={FADE_MS}
-      style={styles.picture}
+      style={size ?? styles.picture}
     />
   );
 }

@@ -1,8 +1,16 @@
 import { StyleSheet, View } from "react-native";
-import Animated, { useAnimatedStyle } from "react-native-reanimated";
-import { partOver, type SlideTime } from "../wrapped/useSlides";
-import { WHITE } from "../wrapped/words";
+import Animated, { type SharedValue, useAnimatedStyle } from "react-native-reanimated";
 import { Spacing } from "./theme";
+
+export interface SlideTime {
+  /** Of the shown slide. */
+  index: number;
+  /**
+   * How far the story is: 2.5 in the middle of slide 2. One value for all of it, since a slide is drawn before its
+   * time begins, and would show for a moment how far the one before had come.
+   */
+  position: SharedValue<number>;
+}
 
 interface ProgressBarsProps extends SlideTime {
   count: number;
@@ -28,6 +36,12 @@ function RunningFill({ index, position }: SlideTime) {
   return <Animated.View style={[styles.fill, fill]} />;
 }
 
+/** How much of a slide's time is over, from 0 to 1. */
+export function partOver(position: number, index: number): number {
+  "worklet";
+  return Math.min(1, Math.max(0, position - index));
+}
+
 const styles = StyleSheet.create({
   bars: { flexDirection: "row", gap: Spacing.one },
   track: {
@@ -37,5 +51,5 @@ const styles = StyleSheet.create({
     height: 3,
     overflow: "hidden",
   },
-  fill: { backgroundColor: WHITE, height: "100%" },
+  fill: { backgroundColor: "#FFFFFF", height: "100%" },
 });

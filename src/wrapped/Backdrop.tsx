@@ -3,11 +3,11 @@ import { StyleSheet, useWindowDimensions, View } from "react-native";
 import Animated, { useAnimatedStyle } from "react-native-reanimated";
 import Svg, { Circle, Defs, Path, RadialGradient, Rect, Stop } from "react-native-svg";
 import { Gradient } from "../platform/Gradient";
+import { partOver, type SlideTime } from "../ui/ProgressBars";
 import { useReduceMotion } from "../ui/useReduceMotion";
 import { EmojiRain } from "./EmojiRain";
 import { colorsOf } from "./slideColors";
 import type { SlideKey } from "./slideKeys";
-import { partOver, type SlideTime } from "./useSlides";
 import { WHITE } from "./words";
 
 interface BackdropProps extends SlideTime {

@@ -1,8 +1,8 @@
 import { StyleSheet, Text } from "react-native";
 import Animated, { useAnimatedStyle } from "react-native-reanimated";
+import { partOver, type SlideTime } from "../ui/ProgressBars";
 import { Fonts } from "../ui/theme";
 import { useReduceMotion } from "../ui/useReduceMotion";
-import { partOver, type SlideTime } from "./useSlides";
 import { useWrappedYear } from "./wrappedYear";
 
 /** In percent of the window, with the size in points and the tilt in degrees. */

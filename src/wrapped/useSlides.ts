@@ -8,20 +8,11 @@ import {
   withTiming,
 } from "react-native-reanimated";
 import { scheduleOnRN } from "react-native-worklets";
+import type { SlideTime } from "../ui/ProgressBars";
 import { useScreenReader } from "../ui/useScreenReader";
 
 /** It runs on for those who want less movement: without, the slides would race past. */
 const SLIDE = { duration: 7000, easing: Easing.linear, reduceMotion: ReduceMotion.Never };
-
-export interface SlideTime {
-  /** Of the shown slide. */
-  index: number;
-  /**
-   * How far the story is: 2.5 in the middle of slide 2. One value for all of it, since a slide is drawn before its
-   * time begins, and would show for a moment how far the one before had come.
-   */
-  position: SharedValue<number>;
-}
 
 interface Slides extends SlideTime {
   isLast: boolean;
@@ -54,10 +45,4 @@ export function useSlides(count: number): Slides {
   }, [index, stays, position]);
 
   return { index, isLast, position, next, previous };
-}
-
-/** How much of a slide's time is over, from 0 to 1. */
-export function partOver(position: number, index: number): number {
-  "worklet";
-  return Math.min(1, Math.max(0, position - index));
 }
