@@ -85,6 +85,36 @@ test("the app notices what keeps messages away, and when it is mended", async ()
   await ben.see("Messages and calls reach this phone, even while Tolvex is closed.");
 });
 
+test("an answer into a group that the phone hasn't heard of waits there: nobody would get its key", async () => {
+  ben.phone.kill();
+  phones.controls!.pushes({ empty: true });
+  ana.phone.pressBack();
+  await ana.press("New chat");
+  await ana.press(/^New group/);
+  await ana.write("Group name", "Trip");
+  await ana.press(/^Ben /);
+  await ana.press("Create group (1)");
+  await say(ana, "Welcome");
+  await expect.poll(deliverToBen, PATIENCE).toMatchObject([{ content: { title: "Trip" } }]);
+  ben.phone.respond([...ben.phone.tray.shown.keys()][0], "reply", "Thanks!");
+  const failed = { content: { title: "Couldn't send your reply" } };
+  await expect.poll(() => [...ben.phone.tray.shown.values()], PATIENCE).toMatchObject([failed]);
+  ben.phone.tap([...ben.phone.tray.shown.keys()][0]);
+  await ben.see("Message", ({ props }) => props.text === "Thanks!");
+  await ben.press("Send");
+  await ana.see(/^Thanks!/);
+});
+
+test("an account that was put aside gets its pushes again, though the network fails at first", async () => {
+  const { store } = phones.service;
+  const isAside = "parked from devices join users on users.id = user_id where username = 'ben'";
+  ben.phone.kill();
+  store.run("update devices set parked = 1");
+  phones.controls!.rule({ match: "PUT /me/devices/current", times: 1, outcome: { fail: "internal" } });
+  ben.phone.open();
+  await expect.poll(() => store.first(`select ${isAside}`), PATIENCE).toEqual({ parked: 0 });
+});
+
 /** Brings the pushes that wait for his phone, and looks at it. */
 async function deliverToBen() {
   const { service, controls } = phones;

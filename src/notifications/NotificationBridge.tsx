@@ -2,6 +2,8 @@ import { router, usePathname } from "expo-router";
 import { useEffect, useEffectEvent } from "react";
 import { openInAccount } from "../auth/accounts/phoneAccounts";
 import { takeSwitchIntent } from "../auth/accounts/switchAccount";
+import { startCall } from "../calls/callActions";
+import { myCallLinkSecret } from "../calls/myCallLinks";
 import { totalUnread } from "../db/conversationQueries";
 import { useDbQuery } from "../db/liveQuery";
 import { errorMessage } from "../foundation/errorMessage";
@@ -9,11 +11,13 @@ import { goToChat } from "../links/goToChat";
 import { appState } from "../platform/appState";
 import type { NotificationResponse } from "../platform/notificationContract";
 import { notifications } from "../platform/notifications";
+import { useConnectionStore } from "../sync/connectionStore";
 import { maybeEngine } from "../sync/engineInUse";
 import { toast } from "../ui/toast";
 import { runNotificationAction } from "./actions";
 import { cancelStrayReminders } from "./clearing";
-import { accountOf } from "./pushData";
+import { ACTION_CALL_BACK } from "./kinds";
+import { accountOf, fieldsOf } from "./pushData";
 import { configureNotifications, registerForPush } from "./registration";
 import { isActionResponse, responseData, responseKey, targetOf } from "./responses";
 import { tapTarget } from "./tapTarget";
@@ -31,7 +35,8 @@ export function NotificationBridge({ meId }: { meId: string }) {
     if (!hasPages) return;
     let last: string | null = null;
     const stop = notifications.onResponse((response) => {
-      const key = responseKey(response);
+      // Notifications can have the name of an earlier one.
+      const key = `${responseKey(response)} ${response.notification.date}`;
       if (key === last) return;
       last = key;
       notifications.forgetResponse();
@@ -49,7 +54,7 @@ export function NotificationBridge({ meId }: { meId: string }) {
   return notifications.setBadge && <Badge meId={meId} setBadge={notifications.setBadge} />;
 }
 
-/** At each start, and at each return to the app until the service knows where pushes go. */
+/** At each start, then at each return to the app and each new connection until the service knows where pushes go. */
 function useRegistration() {
   useEffect(() => {
     configureNotifications();
@@ -61,9 +66,17 @@ function useRegistration() {
       state = (await registerForPush()) ? "done" : "missing";
     };
     void register();
-    return appState.onChange((phase) => {
-      if (phase === "active" && notifications.getsPushes) void register();
+    if (!notifications.getsPushes) return;
+    const stopWatching = appState.onChange((phase) => {
+      if (phase === "active") void register();
     });
+    const stopFollowing = useConnectionStore.subscribe((now, before) => {
+      if (now.state === "synced" && before.state !== "synced") void register();
+    });
+    return () => {
+      stopWatching();
+      stopFollowing();
+    };
   }, []);
 }
 
@@ -94,6 +107,17 @@ async function follow(response: NotificationResponse, meId: string) {
     return openInAccount(to, targetOf(data)?.conversationId).catch((error) =>
       toast(errorMessage(error), "error"),
     );
+  }
+  const { type, linkId, conversationId, kind } = fieldsOf(data) ?? {};
+  if (response.actionIdentifier === ACTION_CALL_BACK) {
+    if (typeof conversationId !== "string") return;
+    goToChat(conversationId);
+    return startCall(conversationId, kind === "video" ? "video" : "voice");
+  }
+  if (type === "call-link.guest") {
+    const secret = typeof linkId === "string" && myCallLinkSecret(linkId);
+    if (secret) router.push({ pathname: "/call-link", params: { k: secret } });
+    return;
   }
   const target = tapTarget(data);
   if (!target) return;

@@ -4,6 +4,7 @@ import { usePrefsStore } from "../foundation/prefs";
 import { notifications } from "../platform/notifications";
 import { hideWords } from "./hideWords";
 import { NotificationBridge } from "./NotificationBridge";
+import { PageRing } from "./PageRing";
 import { BirthdayKeeper, CallPlanKeeper } from "./reminders/Keepers";
 
 /** Everything about notifications that works while somebody is signed in. */
@@ -12,11 +13,12 @@ export function NotificationKeepers({ meId }: { meId: string }) {
   const lockedChats = usePrefsStore((prefs) => prefs.lockedChats);
   useEffect(() => {
     if (previews && lockedChats.length === 0) return;
-    hideWords((chat) => !previews || lockedChats.includes(chat)).catch(() => {}); // the next start tries again
-  }, [previews, lockedChats]);
+    hideWords(meId, (chat) => !previews || lockedChats.includes(chat)).catch(() => {}); // the next start tries again
+  }, [meId, previews, lockedChats]);
   return (
     <>
       <NotificationBridge meId={meId} />
+      {!notifications.getsPushes && <PageRing meId={meId} />}
       {notifications.canSchedule && (
         <>
           <BirthdayKeeper meId={meId} />

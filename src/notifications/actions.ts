@@ -40,7 +40,7 @@ function tellReplyFailed(conversationId: string, to: string | null) {
   return notifications.show(`reply-failed-${conversationId}`, {
     title: t("Couldn't send your reply"),
     body: t("Tap to open the chat and send it again."),
-    data: { conversationId, ...(to && { to }) },
+    data: { conversationId, isDiscreet: true, ...(to && { to }) },
     channel: MESSAGES_CHANNEL,
   });
 }

@@ -11,7 +11,7 @@ import { dropSlot, MAIN_SLOT, newSlot } from "../foundation/accountSlots";
 import { api } from "../foundation/endpoints";
 import type { AuthResponse } from "../model/account";
 import { setAppPhase } from "../platform/appState.node";
-import { notificationPhone } from "../platform/notifications.node";
+import { notificationPhone, notifications } from "../platform/notifications.node";
 import { defineNotificationTask } from "./backgroundTask";
 
 // Ben's phone with the app closed. Ana's messages are sealed, and come as the service pushes them.
@@ -160,6 +160,21 @@ test.each<[what: string, happens: () => Promise<unknown>, expected: Look[]]>([
     },
     [{ title: undefined, body: expect.stringMatching(/^New message for @ben/), category: undefined }],
   ],
+  [
+    "a message to each of two accounts that are in the chat",
+    async () => {
+      const other = newSlot();
+      await storeSignIn(await signIn(anaName), other);
+      await say("Hi");
+      await deliver((pushes) => [
+        ...pushes.map((push) => ({ ...push, data: { ...push.data, to: ana.userId } })),
+        ...pushes,
+      ]);
+      await deleteSignIn(other);
+      dropSlot(other);
+    },
+    [{ body: expect.stringMatching(/^New message for @ana/) }, { title: "Ana", body: "Hi" }],
+  ],
   ["nothing for an account that was signed out", () => say("Hi").then(() => deleteSignIn(MAIN_SLOT)), []],
 ])("the closed phone shows %s", async (_what, happens, expected) => {
   await happens();
@@ -169,6 +184,16 @@ test.each<[what: string, happens: () => Promise<unknown>, expected: Look[]]>([
     return { title, subtitle, body, category, channel };
   });
   expect(shown).toMatchObject(expected);
+});
+
+test("nothing reminds of a message that was deleted meanwhile", async () => {
+  const [id] = await say("Sunday");
+  for (const name of [`remind-${id}-1000`, `callplan-${id}`, "remind-other-1000"]) {
+    await notifications.schedule(name, { body: "", data: {}, channel: "reminders" }, { at: 1000 });
+  }
+  remove(id);
+  await deliver();
+  expect([...notificationPhone.scheduled.keys()]).toEqual(["remind-other-1000"]);
 });
 
 test("each message is reported as delivered once, under Ben's name", async () => {

@@ -1,3 +1,4 @@
+import { stopAllRinging } from "../calls/phone/ringing";
 import { notifications } from "../platform/notifications";
 import { accountsHere } from "./accounts";
 import { accountOf } from "./pushData";
@@ -6,6 +7,7 @@ import { accountOf } from "./pushData";
 export async function clearShownNotifications() {
   notifications.forgetResponse();
   await notifications.setBadge?.(0).catch(() => {});
+  await stopAllRinging().catch(() => {}); // what people wrote must go all the same
   const shown = await notifications.shown();
   await Promise.allSettled(shown.map(({ id }) => notifications.dismiss(id)));
 }

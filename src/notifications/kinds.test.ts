@@ -10,7 +10,13 @@ test.each([
   ["one of the chat on the screen", { conversationId: "chat" }, "active", false],
   ["the same while the app is in the background", { conversationId: "chat" }, "background", true],
   ["a call, which the screen shows itself", { conversationId: "other", type: "call" }, "active", false],
-  ["a reminder", {}, "active", true],
+  ["a birthday", {}, "active", true],
+  [
+    "a reminder of a message in the chat on the screen",
+    { conversationId: "chat", type: "reminder" },
+    "active",
+    true,
+  ],
 ] as const)("%s", (_what, data, phase, isShown) => {
   const leave = setActiveConversation("chat");
   setAppPhase(phase);

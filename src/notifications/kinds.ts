@@ -1,5 +1,6 @@
 import { t } from "../foundation/i18n";
 import { appState } from "../platform/appState";
+import { ONGOING_CHANNEL, RINGING_CHANNEL } from "../platform/callNoticeContract";
 import type { NotificationKinds } from "../platform/notificationContract";
 import { isActiveConversation } from "./activeConversation";
 import { fieldsOf } from "./pushData";
@@ -15,6 +16,9 @@ export const MESSAGES_CHANNEL = "messages";
 export const MESSAGE_UPDATES_CHANNEL = "message-updates";
 export const CALLS_CHANNEL = "calls";
 export const REMINDERS_CHANNEL = "reminders";
+
+/** Type of what the person or the app has planned. */
+export const REMINDER = "reminder";
 
 /** The phone remembers the task by this name: another one would leave it without. */
 export const NOTIFICATION_TASK = "brevanost.notifications";
@@ -52,15 +56,25 @@ export function notificationKinds(): NotificationKinds {
         vibration: [0, 600, 400, 600, 400, 600],
         rings: true,
       },
+      {
+        id: RINGING_CHANNEL,
+        name: t("Incoming calls"),
+        description: t("Rings for voice and video calls"),
+        importance: "max",
+        vibration: [0, 600, 400, 600, 400, 600],
+        rings: true,
+        sound: "ringtone.wav",
+      },
+      { id: ONGOING_CHANNEL, name: t("Ongoing calls"), importance: "low", isSilent: true },
       { id: REMINDERS_CHANNEL, name: t("Reminders and birthdays"), importance: "high" },
     ],
   };
 }
 
-/** The screen already shows a call that comes in, and the chat that is open on it. */
+/** The screen already shows a call that comes in, and the new messages of the chat that is open on it. */
 const isShownInFront: NotificationKinds["isShownInFront"] = ({ title, body, data }) => {
   if (!title && !body) return false;
   const { conversationId, type } = fieldsOf(data) ?? {};
   if (type === "call" && conversationId && appState.current() === "active") return false;
-  return !isActiveConversation(conversationId);
+  return type === REMINDER || !isActiveConversation(conversationId);
 };

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from "vitest";
+import { beforeEach, expect, test, vi } from "vitest";
 import { storeSignIn } from "../auth/storedSignIn";
 import { db } from "../db/connection";
 import type { Message } from "../db/messageQueries";
@@ -40,4 +40,20 @@ test.each<[string, "all" | "mentions" | "none", Partial<Message>, boolean]>([
   const frame = { type: "event", event: { type: "message.new", message: { id } } } as ServerFrame;
   await noticeOf(frame, db, ME, notifications);
   expect(notificationPhone.shown.map(({ title }) => title)).toEqual(isShown ? ["Trip"] : []);
+});
+
+test("what a new connection brings is told at once, without what was read or deleted meanwhile", async () => {
+  addChat(db, "chat", { myReadSeq: 1 });
+  const ids = ["read", "a", "b", "gone"].map((name) => `late-${name}`);
+  ids.forEach((id, index) => {
+    addMessage(db, id, index + 1, { content: { text: id }, deletedAt: id === "late-gone" ? 1 : null });
+  });
+  const show = vi.spyOn(notifications, "show");
+  const events = ids.map((id) => ({ type: "message.new", message: { id } }));
+  await noticeOf({ type: "events", conversationId: "chat", events } as ServerFrame, db, ME, notifications);
+  expect(show).toHaveBeenCalledOnce();
+  expect(notificationPhone.shown[0].content).toMatchObject({
+    subtitle: "2 new messages",
+    body: "late-b\nlate-a",
+  });
 });

@@ -5,28 +5,38 @@ import { getMessage, type Message } from "../db/messageQueries";
 import { getUser } from "../db/peopleQueries";
 import { mentionsMe, mentionsOf } from "../model/mentions";
 import type { ServerFrame } from "../model/serverFrames";
+import type { SealedPush } from "./pushData";
 import { pushedMessages } from "./pushedMessages";
 import { type NotificationList, showSealedPush } from "./sealedNotifications";
 
 /**
- * Pages get no pushes: what comes over their socket while the person looks elsewhere makes the same notifications.
- * The message is stored by then.
+ * Pages get no pushes: what comes over their socket while the person looks elsewhere makes the same notifications, also
+ * when a connection that was lost brings it late. The messages are stored by then.
  */
 export async function noticeOf(frame: ServerFrame, db: AppDatabase, meId: string, list: NotificationList) {
-  if (frame.type !== "event" || frame.event.type !== "message.new") return;
-  const message = getMessage(db, frame.event.message.id);
-  if (!message || !wantsNotice(db, message, meId)) return;
+  const events = frame.type === "event" ? [frame.event] : frame.type === "events" ? frame.events : [];
+  const messages = events
+    .flatMap((event) => (event.type === "message.new" ? (getMessage(db, event.message.id) ?? []) : []))
+    .filter((message) => wantsNotice(db, message, meId));
+  const pushes = messages.map((message) => pushOf(db, message, meId));
+  const newest = pushes.pop();
+  if (!newest) return;
+  const open = ({ messageId }: SealedPush) => {
+    const { content, undecryptable } = messages.find(({ id }) => id === messageId)!;
+    return undecryptable ? null : content;
+  };
+  await showSealedPush(newest, list, { ...pushedMessages(db), open }, pushes);
+}
 
-  const { id: messageId, conversationId, senderId, kind, seq, content, undecryptable } = message;
+function pushOf(db: AppDatabase, message: Message, meId: string): SealedPush {
+  const { id: messageId, conversationId, senderId, kind, seq, content } = message;
   const chat = getConversation(db, conversationId);
   const senderName = getUser(db, senderId)?.displayName;
-  const push = {
+  return {
     ...{ to: meId, conversationId, messageId, senderId, kind, envelope: content, senderName },
     ...(seq !== null && { seq }),
     title: chat?.kind === "group" ? (chat.name ?? undefined) : senderName,
   };
-  const open = () => (undecryptable ? null : content);
-  await showSealedPush(push, list, { ...pushedMessages(db), open });
 }
 
 /** As the service decides it for phones. */

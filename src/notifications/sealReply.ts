@@ -1,6 +1,7 @@
 import { bindE2ee, e2eeBound, sealSend } from "../crypto/core";
 import { e2eeSession, readStored, setSession } from "../crypto/session";
 import { db } from "../db/connection";
+import { getConversation } from "../db/conversationQueries";
 import { getApiToken, setApiToken } from "../foundation/api";
 import { api } from "../foundation/endpoints";
 import type { SendMessageInput } from "../model/clientFrames";
@@ -9,6 +10,8 @@ import { ownSignIn } from "./accounts";
 
 /** Fails rather than let through what can't be sealed: without a binding, the core would send it as it is. */
 export async function sealReply(reply: SendMessageInput): Promise<SendMessageInput> {
+  // Without knowing who is in it, the core would seal for nobody. It comes with the next connection.
+  if (!getConversation(db, reply.conversationId)) throw new Error("The chat is new to this phone");
   if (!e2eeBound()) await bindFromStorage();
   const { type: _, ref: __, ...sealed } = await sealSend({ type: "message.send", ref: uuidv7(), ...reply });
   return sealed;

@@ -44,43 +44,52 @@ interface SealedLine {
 /** Whoever shows or takes back looks at the list first, so it must not change meanwhile. */
 const inTurn = inOrder();
 
-/** Each chat has one notification: a new message joins those that are still unread. */
+/**
+ * Each chat has one notification: a new message joins those that are still unread. `earlier` came together with it, in
+ * the same chat.
+ */
 export function showSealedPush(
   push: SealedPush,
   list: NotificationList,
   messages: PushedMessages,
+  earlier: readonly SealedPush[] = [],
 ): Promise<"duplicate" | "opened" | "sealed"> {
   return inTurn(async () => {
-    const { conversationId, messageId, senderId, seq, title, badge } = push;
+    const { conversationId } = push;
     const readSeq = messages.readSeq(conversationId);
     const shown = await list.shown().catch(() => []);
-    const isShown = ({ id, data }: ShownNotification) =>
-      id === sealedNotificationId(messageId) || linesOf(data).some(({ m }) => m === messageId);
-    const isOld = messages.settled.has(messageId) || (seq !== undefined && seq <= readSeq);
-    if (isOld || shown.some(isShown)) return "duplicate";
+    const isNew = ({ messageId, seq }: SealedPush) => {
+      const isShown = ({ id, data }: ShownNotification) =>
+        id === sealedNotificationId(messageId) || linesOf(data).some(({ m }) => m === messageId);
+      const isOld = messages.settled.has(messageId) || (seq !== undefined && seq <= readSeq);
+      return !isOld && !shown.some(isShown);
+    };
+    const fresh = [...earlier, push].filter(isNew);
+    const newest = fresh.at(-1);
+    if (!newest) return "duplicate";
 
-    const content = open(push, messages);
+    const { messageId, seq, title, badge } = newest;
+    const contents = fresh.slice(-MAX_LINES).map((one) => open(one, messages));
     const ofChat = shown
       .filter(({ data }) => chatOf(data) === conversationId)
       .sort((a, b) => a.shownAt - b.shownAt);
-    const text = isJsonObject(content) ? clip(previewText(push.kind, content, t)) : t(SEALED_FALLBACK);
-    const line = { m: messageId, s: senderId, n: push.senderName ?? "", t: text, q: seq };
+    const lines = fresh.slice(-MAX_LINES).map((one, index) => lineOf(one, contents[index]));
     const unread = ofChat.map(({ data }) => unreadOf(data, readSeq));
     const isDiscreet = await messages.isDiscreet(conversationId);
-    const all = [...unread.flatMap(({ lines }) => lines), line].slice(-MAX_LINES);
+    const all = [...unread.flatMap(({ lines }) => lines), ...lines].slice(-MAX_LINES);
 
     await list.show(sealedNotificationId(messageId), {
       ...(title && !isDiscreet && { title }),
       ...(badge !== undefined && { badge }),
       ...contentOf(isDiscreet ? all.map(withoutWords) : all, {
         ...{ to: push.to, seq, conversationId, isDiscreet },
-        count: unread.reduce((sum, { count }) => sum + count, 1),
+        count: unread.reduce((sum, { count }) => sum + count, fresh.length),
       }),
       channel: MESSAGES_CHANNEL,
     });
-    messages.settled.add(messageId);
+    for (const { messageId } of fresh) messages.settled.add(messageId);
     await Promise.allSettled(ofChat.map(({ id }) => list.dismiss(id)));
-    return content ? "opened" : "sealed";
+    return contents.at(-1) ? "opened" : "sealed";
   });
 }
 
@@ -110,6 +119,13 @@ export function retractMessages(gone: ReadonlySet<string>, list: NotificationLis
         isSilent: true,
       });
     }
+  });
+}
+
+/** Waits for a message that is about to be shown: it may have been written before the reason to dismiss it. */
+export function dismissWhere(isMeant: (data: unknown) => boolean, list: NotificationList): Promise<void> {
+  return inTurn(async () => {
+    for (const { id, data } of await list.shown()) if (isMeant(data)) await list.dismiss(id);
   });
 }
 
@@ -159,6 +175,14 @@ function open(push: SealedPush, messages: PushedMessages): unknown {
   } catch {
     return null;
   }
+}
+
+function lineOf(
+  { messageId, senderId, senderName = "", kind, seq }: SealedPush,
+  content: unknown,
+): SealedLine {
+  const text = isJsonObject(content) ? clip(previewText(kind, content, t)) : t(SEALED_FALLBACK);
+  return { m: messageId, s: senderId, n: senderName, t: text, q: seq };
 }
 
 /** What was read in the app may still be on show. Older messages than a read one are read as well. */

@@ -75,7 +75,11 @@ export type NotificationTime = { at: number } | { month: number; day: number; ho
 /** As the system hands it over: `data` may come as JSON text. */
 export interface NotificationResponse {
   actionIdentifier: string;
-  notification: { request: { identifier: string; content: { data?: unknown; dataString?: string } } };
+  notification: {
+    /** When it came, in ms. */
+    date?: number;
+    request: { identifier: string; content: { data?: unknown; dataString?: string } };
+  };
   /** Typed into the notification. */
   userText?: string;
 }
@@ -103,6 +107,8 @@ export interface NotificationChannel {
   /** Pauses and buzzes in ms; without it, the system's own. */
   vibration?: number[];
   isSilent?: boolean;
+  /** A file of the app; without it, the system's own. */
+  sound?: string;
   /** Rings like a phone: through "do not disturb", and to be read on the lock screen. */
   rings?: boolean;
 }

@@ -130,7 +130,7 @@ function settingsOf(channel: NotificationChannel): System.NotificationChannelInp
     ...{ name: channel.name, importance },
     ...(channel.description && { description: channel.description }),
     ...(channel.vibration && { vibrationPattern: channel.vibration }),
-    ...(channel.isSilent ? { sound: null, enableVibrate: false } : { sound: "default" }),
+    ...(channel.isSilent ? { sound: null, enableVibrate: false } : { sound: channel.sound ?? "default" }),
     lockscreenVisibility: AndroidNotificationVisibility.PRIVATE,
     ...(channel.rings && ringing),
   };

@@ -1,6 +1,5 @@
 import { router } from "expo-router";
 import { StyleSheet, View } from "react-native";
-import { isBuilt } from "../foundation/comingScreens";
 import { t } from "../foundation/i18n";
 import { Icon, type IconName } from "../ui/Icon";
 import { PressableScale } from "../ui/PressableScale";
@@ -10,7 +9,7 @@ import { Spacing, useTheme } from "../ui/theme";
 export function ChatsHeaderButtons() {
   return (
     <View style={styles.row}>
-      {isBuilt("search") && <HeaderButton icon="search" size={22} label={t("Search")} path="/search" />}
+      <HeaderButton icon="search" size={22} label={t("Search")} path="/search" />
       <HeaderButton icon="create-outline" size={24} label={t("New chat")} path="/chat/new" />
     </View>
   );

@@ -1,8 +1,8 @@
 import { useSegments } from "expo-router";
 import { lazy, type ReactNode, Suspense } from "react";
 import { StyleSheet, View } from "react-native";
-import { useWaysToChats } from "../chats/goToChat";
 import { useLanguageStore } from "../foundation/language";
+import { useWaysToChats } from "../links/goToChat";
 import { InertView } from "../platform/InertView";
 import { useDesktop } from "../ui/useDesktop";
 import { isFullScreen } from "./routes";

@@ -1,8 +1,14 @@
 import { useAuthStore } from "../auth/authStore";
 import { onStaleKeys } from "../auth/keys/keyCheck";
+import { useBroadcastStore } from "../broadcast/broadcastStore";
+import { useCallStore } from "../calls/callStore";
+import { callsInConnection } from "../calls/callsInConnection";
+import { attachCallKeys } from "../calls/keys/callKeyStore";
+import { attachSealedMoments } from "../crypto/sealedMoments";
 import { db } from "../db/connection";
 import { getUser } from "../db/peopleQueries";
 import { msg, t } from "../foundation/i18n";
+import { attachSealedLocations } from "../location/sharing/sealedLocations";
 import { compressVideo } from "../media-pipeline/compressVideo";
 import { forgetMedia, trimMediaCache } from "../media-pipeline/mediaCache";
 import { prepareDownloadedImage } from "../media-pipeline/prepareImage";
@@ -19,6 +25,8 @@ import { TooLargeError, uploadFile } from "../media-pipeline/transfer";
 import { sweepViewOnce } from "../media-pipeline/viewOnceOpens";
 import { reportViewOnceOpens } from "../media-pipeline/viewOnceReports";
 import type { PublicUser } from "../model/account";
+import { onConversationGone, onMessageGone } from "../notifications/gone";
+import { notifyInPage } from "../notifications/inPage";
 import { stickerBackup } from "../stickers/stickerBackup";
 import type { ConnectionParts } from "../sync/connectionParts";
 import type { RefusedOperation } from "../sync/dependencies";
@@ -26,20 +34,6 @@ import { toast } from "../ui/toast";
 
 /** Of the small picture beside a sealed one, in pixels. */
 const THUMB_EDGE = 512;
-
-/** What subjects that are still to come will do here. Each takes its own out of this list. */
-const notYet = {
-  // Calls
-  calls: { isJoined: () => false, ringsFor: () => false, onChange: () => () => {}, reset() {} },
-  onCallState() {},
-  onCallsSnapshot() {},
-  // Reminders and notifications
-  onMessageGone() {},
-  onConversationGone() {},
-  // Keys of calls, of moments (`attachSealedMoments`) and of live locations; lists for broadcasts
-  attach: [],
-  hydrate: [],
-} satisfies Partial<ConnectionParts>;
 
 const REFUSALS: Record<RefusedOperation, string> = {
   delete: msg("That message could not be deleted for everyone, so it is back"),
@@ -49,8 +43,17 @@ const REFUSALS: Record<RefusedOperation, string> = {
 
 /** What the subjects of the app add to the connection. */
 export const connectionParts: ConnectionParts = {
-  ...notYet,
+  calls: callsInConnection,
+  onCallState: (call) => useCallStore.getState().apply(call),
+  onCallsSnapshot: (calls) => useCallStore.getState().replaceAll(calls),
   stickers: stickerBackup,
+  attach: [
+    attachCallKeys,
+    attachSealedLocations,
+    (transport, phone) => attachSealedMoments(transport, { ...phone, forget: forgetMedia }),
+    ...notifyInPage,
+  ],
+  hydrate: [(db) => useBroadcastStore.getState().hydrate(db)],
   onSuspectAuth: () => void useAuthStore.getState().refreshMe(),
   onStaleKeys,
   onMeUpdated,
@@ -71,6 +74,7 @@ export const connectionParts: ConnectionParts = {
     toast(t("{name} reacted {emoji} to your Moment", { name, emoji }));
   },
   onRefused: (operation) => toast(t(REFUSALS[operation]), "error"),
+  ...{ onMessageGone, onConversationGone },
   onLocationHidden() {}, // maps follow the database
 };
 

@@ -1,16 +1,34 @@
+import { useAuthStore } from "../auth/authStore";
 import { KeyGate } from "../auth/keys/KeyGate";
+import { FloatingCall } from "../call-ui/floating/FloatingCall";
+import { IncomingCall } from "../call-ui/incoming/IncomingCall";
+import { IncomingCallSheet } from "../call-ui/incoming/IncomingCallSheet";
+import { PhoneCallKeeper } from "../calls/phone/PhoneCallKeeper";
+import { CallSessionHost } from "../calls/session/CallSessionHost";
+import { LiveLocationKeeper } from "../location/sharing/LiveLocationKeeper";
 import { ScreenSecurity } from "../locks/capture";
 import { AppLock, LockScreen } from "../locks/LockScreen";
+import { NotificationKeepers } from "../notifications/NotificationKeepers";
 import { setWindowLayers } from "../ui/layers";
 import { UpdateRequired } from "../updates/UpdateRequired";
 
 /** They work while somebody is signed in, and draw nothing among the screens. Mounting one starts it. */
 export function Keepers() {
-  return <ScreenSecurity />;
+  const meId = useAuthStore(({ me }) => me?.id);
+  return (
+    <>
+      <ScreenSecurity />
+      {meId && <NotificationKeepers key={meId} meId={meId} />}
+      {meId && <CallSessionHost key={`calls of ${meId}`} />}
+      {meId && <LiveLocationKeeper key={`places of ${meId}`} meId={meId} />}
+      <PhoneCallKeeper />
+    </>
+  );
 }
 
-setWindowLayers(() => (
+setWindowLayers(({ isAboveCall }) => (
   <>
+    {!isAboveCall && <IncomingCallSheet />}
     <UpdateRequired />
     <LockScreen />
   </>
@@ -20,6 +38,8 @@ setWindowLayers(() => (
 export function Overlays() {
   return (
     <>
+      <FloatingCall />
+      <IncomingCall />
       <KeyGate />
       <UpdateRequired />
       <AppLock />

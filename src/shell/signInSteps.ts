@@ -1,4 +1,5 @@
 import { watchKeys } from "../auth/keys/watchKeys";
+import { bindNativeCalls } from "../calls/phone/bindNativeCalls";
 import { sendCrashReports } from "../foundation/crashReports";
 import { appState } from "../platform/appState";
 import { startEngine, stopEngine } from "../sync/connection";
@@ -6,6 +7,7 @@ import { startEngine, stopEngine } from "../sync/connection";
 /** Everything that works for the signed-in account. Answers how to end it. */
 export function startAccount(account: { token: string; meId: string }): () => void {
   startEngine(account);
+  const stopRings = bindNativeCalls();
   const stopKeys = watchKeys();
   void sendCrashReports();
   const stopWatching = appState.onChange((phase) => {
@@ -14,6 +16,7 @@ export function startAccount(account: { token: string; meId: string }): () => vo
   return () => {
     stopWatching();
     stopKeys();
+    stopRings();
     stopEngine();
   };
 }

@@ -15,7 +15,7 @@ const { db } = openDatabase(":memory:");
 
 beforeEach(async () => {
   await secureStorage.set(KEYS.e2ee, "the account's keys");
-  for (const folder of [FOLDERS.opened, FOLDERS.outbox]) {
+  for (const folder of Object.values(FOLDERS)) {
     const file = await fileStore.write(`${folder}/picture.jpg`);
     await file.append(Uint8Array.of(1));
     await file.finish();
@@ -34,10 +34,11 @@ test.each(Object.keys(SIGN_OUT_STEPS))("when %s fails, the rest still goes", asy
 });
 
 async function stepsWithLeftovers() {
+  const { opened, ...others } = FOLDERS;
   const leftovers = {
     forgetKeys: await secureStorage.get(KEYS.e2ee),
-    clearOpened: fileStore.list(FOLDERS.opened).length,
-    clearDeviceFiles: fileStore.list(FOLDERS.outbox).length,
+    clearOpened: fileStore.list(opened).length,
+    clearDeviceFiles: Object.values(others).flatMap((folder) => fileStore.list(folder)).length,
   };
   return Object.entries(leftovers).flatMap(([step, left]) => (left ? [step] : []));
 }

@@ -1,14 +1,18 @@
 import { forgetKeys } from "../auth/keys/keySetup";
+import { useBroadcastStore } from "../broadcast/broadcastStore";
 import { resetDatabase } from "../db/connection";
 import type { AppDatabase } from "../db/handle";
 import { forgetCrashReports } from "../foundation/crashReports";
 import { usePrefsStore } from "../foundation/prefs";
+import { forgetSharing } from "../location/sharing/backgroundTask";
 import { clearOpened } from "../media-pipeline/sealedMedia";
 import { clearDeviceFiles } from "../media-pipeline/staging";
+import { clearNotifications } from "../notifications/clearing";
 import { pictureCache } from "../platform/pictureCache";
 import { stopEngine } from "../sync/connection";
 import { useDraftStore } from "../sync/drafts";
 import { usePresenceStore } from "../sync/presence";
+import { useMessageExtras } from "../voice/messageExtras";
 import { clearLocalData } from "./clearLocalData";
 
 /** In this order: what still writes stops before its data goes. */
@@ -17,7 +21,9 @@ export const SIGN_OUT_STEPS = {
   stopEngine,
   resetDrafts: () => useDraftStore.getState().reset(),
   resetPrefs: () => usePrefsStore.getState().reset(),
+  resetBroadcasts: () => useBroadcastStore.getState().reset(),
   resetPresence: () => usePresenceStore.getState().reset(),
+  resetMessageExtras: () => useMessageExtras.getState().reset(),
   clearLocalData: (db: AppDatabase) => {
     try {
       clearLocalData(db);
@@ -35,6 +41,10 @@ export const SIGN_OUT_STEPS = {
   clearPictures: () => {
     pictureCache.clear().catch(() => {}); // the next start without an account tries again
   },
+  forgetSharing: () => {
+    forgetSharing().catch(() => {}); // the task ends itself, without a token
+  },
+  clearNotifications: () => void clearNotifications(),
 };
 
 /**

@@ -1,9 +1,13 @@
 import { claimLocalData, mustWipe } from "../auth/accounts/dataOwner";
 import { setRunningServices } from "../auth/accounts/runningServices";
 import { useAuthStore } from "../auth/authStore";
+import { useCallStore } from "../calls/callStore";
 import { uploadBackup } from "../crypto/core";
 import { db } from "../db/connection";
 import { keepEmptyingLog } from "../db/erasing";
+import { mySharesHere } from "../location/shareQueries";
+import { stopBackgroundUpdates } from "../location/sharing/backgroundTask";
+import { cancelStrayReminders, clearShownNotifications } from "../notifications/clearing";
 import { setConnectionParts, startEngine, stopEngine } from "../sync/connection";
 import { connectionParts } from "./connectionParts";
 import { Keepers, Overlays } from "./keepers";
@@ -14,6 +18,11 @@ keepEmptyingLog(db);
 setConnectionParts(connectionParts);
 setRunningServices({
   backUpKeys: uploadBackup,
+  clearNotifications: clearShownNotifications,
+  cancelStrayReminders,
+  isInCall: () => useCallStore.getState().joinedConversationId !== null,
+  sharesHere: (userId, deviceId) => mySharesHere(db, userId, deviceId).map(({ share }) => share),
+  stopLocationUpdates: stopBackgroundUpdates,
   stopEngine,
   startEngine() {
     const { token, me } = useAuthStore.getState();

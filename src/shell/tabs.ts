@@ -1,4 +1,3 @@
-import { isBuilt } from "../foundation/comingScreens";
 import { msg } from "../foundation/i18n";
 import type { TabBadges } from "./badges";
 
@@ -32,7 +31,7 @@ const SETTINGS = {
 export type Tab = typeof CHATS | typeof CALLS | typeof SETTINGS;
 
 /** In the order of the bar. */
-export const TABS: readonly Tab[] = isBuilt("(tabs)/calls") ? [CHATS, CALLS, SETTINGS] : [CHATS, SETTINGS];
+export const TABS: readonly Tab[] = [CHATS, CALLS, SETTINGS];
 
 /** The tab that a page belongs to; a chat is one of the chats. */
 export function tabAt(path: string): Tab["name"] | null {

@@ -1,12 +1,5 @@
 import { useCallback, useEffect, useEffectEvent, useState } from "react";
-import {
-  cancelAnimation,
-  Easing,
-  ReduceMotion,
-  type SharedValue,
-  useSharedValue,
-  withTiming,
-} from "react-native-reanimated";
+import { cancelAnimation, Easing, ReduceMotion, useSharedValue, withTiming } from "react-native-reanimated";
 import { scheduleOnRN } from "react-native-worklets";
 import type { SlideTime } from "../ui/ProgressBars";
 import { useScreenReader } from "../ui/useScreenReader";

@@ -43,6 +43,7 @@ beforeEach(async () => {
     sharesHere: () => [{ conversationId: "chat" }],
     isInCall: () => isInCall,
     stopLocationUpdates: async () => note("stop location")(),
+    cancelStrayReminders: async () => void steps.push(`cancel reminders with ${allSlots()} left`),
     stopEngine: note("stop engine"),
     startEngine: note("start engine"),
     clearNotifications: async () => note("clear notifications")(),
@@ -165,6 +166,7 @@ describe("the accounts on this phone", () => {
     expect(fileStore.list(foldersOf(slot).outbox)).toEqual([]);
     expect(fileStore.size(kept)).toBe(1);
     expect(allSlots()).toEqual(["main"]);
+    expect(steps).toEqual(["cancel reminders with main left"]);
   });
 });
 

@@ -14,6 +14,7 @@ import { secureStorage } from "../../foundation/secureStorage";
 import { DEFAULT_API_URL, normalizeApiUrl } from "../../foundation/serverAddress";
 import { within } from "../../foundation/within";
 import type { Me } from "../../model/account";
+import { runningServices } from "./runningServices";
 import { deleteSlotFiles, forgetSecrets, isSignedOut, userOf } from "./slotData";
 import { refuseDuringCall, switchAccount } from "./switchAccount";
 
@@ -78,6 +79,9 @@ export async function removeAccount(slot: string) {
   await forgetSecrets(slot);
   deleteSlotFiles(slot);
   dropSlot(slot);
+  await runningServices()
+    .cancelStrayReminders()
+    .catch(() => {}); // the next start tries again
 }
 
 /** Not through the REST client: that one speaks to the server of the account in use. */

@@ -14,6 +14,8 @@ export interface RunningServices {
   startEngine(): void;
   /** Takes away those on show, and forgets the tap that may have started the app. */
   clearNotifications(): Promise<void>;
+  /** Those of accounts that have left the phone. */
+  cancelStrayReminders(): Promise<void>;
 }
 
 const NOTHING_RUNS: RunningServices = {
@@ -24,6 +26,7 @@ const NOTHING_RUNS: RunningServices = {
   stopEngine() {},
   startEngine() {},
   clearNotifications: async () => {},
+  cancelStrayReminders: async () => {},
 };
 
 let services = NOTHING_RUNS;

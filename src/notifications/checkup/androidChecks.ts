@@ -1,5 +1,5 @@
-import { isBuilt } from "../../foundation/comingScreens";
 import { t } from "../../foundation/i18n";
+import { RINGING_CHANNEL } from "../../platform/callNoticeContract";
 import type { NotificationHealth, SettingsPage } from "../../platform/notificationContract";
 import { CALLS_CHANNEL, MESSAGES_CHANNEL } from "../kinds";
 
@@ -19,7 +19,7 @@ export interface Fix {
   channelId?: string;
 }
 
-export const CHECKED_CHANNELS = [MESSAGES_CHANNEL, CALLS_CHANNEL];
+export const CHECKED_CHANNELS = [MESSAGES_CHANNEL, CALLS_CHANNEL, RINGING_CHANNEL];
 
 /** From this level on, a call needs its owner's leave to fill the screen. */
 const ASKS_FOR_RING_SCREEN = 34;
@@ -43,7 +43,7 @@ export function androidChecks(health: NotificationHealth): CheckItem[] {
     allowed(health),
     health.notificationsOn && channels(health),
     health.backgroundRestricted !== null && restricted(health.backgroundRestricted),
-    isBuilt("call/[id]") && health.sdk >= ASKS_FOR_RING_SCREEN && ringScreen(health),
+    health.sdk >= ASKS_FOR_RING_SCREEN && ringScreen(health),
     battery(health),
   ].filter((item) => item !== false);
 }
@@ -84,6 +84,7 @@ function channels({ channelsOff }: NotificationHealth): CheckItem {
 
 function channelName(id: string): string {
   if (id === MESSAGES_CHANNEL) return t("Messages");
+  if (id === RINGING_CHANNEL) return t("Incoming calls");
   return id === CALLS_CHANNEL ? t("Calls") : id;
 }
 

@@ -1,7 +1,8 @@
-import { useEffect, useState } from "react";
+import { useCallback, useEffect, useState } from "react";
 import { useAuthStore } from "../../auth/authStore";
 import { useDbQuery } from "../../db/liveQuery";
 import { usePrefsStore } from "../../foundation/prefs";
+import { appState } from "../../platform/appState";
 import { BIRTHDAY, birthdayReminder, friendsWithBirthdays } from "./birthdays";
 import { CALL_PLAN, callPlanReminder, callPlans } from "./callPlans";
 import { type KeptReminder, reminderKeeper } from "./keptReminders";
@@ -9,7 +10,8 @@ import { type KeptReminder, reminderKeeper } from "./keptReminders";
 /** A birthday greeting a year for each friend. Draws nothing. */
 export function BirthdayKeeper({ meId }: { meId: string }) {
   const friends = useDbQuery((db) => friendsWithBirthdays(db, meId), [meId], ["users"]);
-  useKept(BIRTHDAY, meId, friends, () => friends.map(birthdayReminder));
+  const make = useCallback(() => friends.map(birthdayReminder), [friends]);
+  useKept(BIRTHDAY, meId, make);
   return null;
 }
 
@@ -18,19 +20,27 @@ export function CallPlanKeeper({ meId }: { meId: string }) {
   const plans = useDbQuery(callPlans, [], ["messages", "conversations"]);
   const previews = useAuthStore(({ me }) => me?.pushPreviews ?? true);
   const lockedChats = usePrefsStore((prefs) => prefs.lockedChats);
-  const now = Date.now();
-  const reminders = plans
-    .filter(({ at }) => at > now)
-    .map((plan) => callPlanReminder(plan, previews && !lockedChats.includes(plan.conversationId)));
-  useKept(CALL_PLAN, meId, reminders.map(({ id, tag }) => `${id} ${tag}`).join("\n"), () => reminders);
+  const make = useCallback(() => {
+    const now = Date.now();
+    return plans
+      .filter(({ at }) => at > now)
+      .map((plan) => callPlanReminder(plan, previews && !lockedChats.includes(plan.conversationId)));
+  }, [plans, previews, lockedChats]);
+  useKept(CALL_PLAN, meId, make);
   return null;
 }
 
-/** What fails is made good at the next change. */
-function useKept(prefix: string, meId: string, from: unknown, make: () => KeptReminder[]) {
+/**
+ * Anew when something that they are made from changes, and at each return to the app: by then the person may have
+ * allowed notifications, or be in another time zone. What fails is made good the next time.
+ */
+function useKept(prefix: string, meId: string, make: () => KeptReminder[]) {
   const [keep] = useState(() => reminderKeeper(prefix, meId));
-  // biome-ignore lint/correctness/useExhaustiveDependencies: `make` is a new function each time; `from` says when it answers anew
   useEffect(() => {
-    keep(make()).catch(() => {});
-  }, [keep, from]);
+    const update = () => void keep(make()).catch(() => {});
+    update();
+    return appState.onChange((phase) => {
+      if (phase === "active") update();
+    });
+  }, [keep, make]);
 }

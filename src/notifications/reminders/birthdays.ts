@@ -24,7 +24,6 @@ export function birthdayReminder({ id, displayName, birthday }: Friend): KeptRem
   const [month, day] = birthday.split("-").map(Number);
   return {
     id: BIRTHDAY + id,
-    tag: `${birthday}|${displayName}`,
     // 29 February comes in one year of four.
     when: { month: month || 1, day: month === 2 ? Math.min(day || 1, 28) : day || 1, hour: 9 },
     content: {

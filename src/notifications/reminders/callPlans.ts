@@ -39,7 +39,6 @@ export function callPlanReminder(plan: CallPlan, previews: boolean): KeptReminde
   const { messageId, conversationId, title, at } = plan;
   return {
     id: CALL_PLAN + messageId,
-    tag: `${at}|${previews ? title : ""}`,
     when: { at },
     content: {
       title: previews ? t("📅 {title} is starting", { title }) : t("📅 A call is starting"),

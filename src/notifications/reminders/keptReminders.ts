@@ -1,13 +1,11 @@
 import { inOrder } from "../../foundation/inOrder";
 import type { NotificationContent, NotificationTime } from "../../platform/notificationContract";
 import { notifications } from "../../platform/notifications";
-import { REMINDERS_CHANNEL } from "../kinds";
+import { REMINDER, REMINDERS_CHANNEL } from "../kinds";
 import { accountOf, fieldsOf } from "../pushData";
 
 export interface KeptReminder {
   id: string;
-  /** What it was made from: when this changes, it is made anew. */
-  tag: string;
   when: NotificationTime;
   content: Pick<NotificationContent, "title" | "body" | "data">;
 }
@@ -31,13 +29,26 @@ export function reminderKeeper(prefix: string, meId: string): Keep {
         const isOwn = id.startsWith(prefix) && [null, meId].includes(accountOf(data));
         if (isOwn && !ids.has(id)) await notifications.cancel(id);
       }
-      const tags = new Map(all.map(({ id, data }) => [id, fieldsOf(data)?.tag]));
-      for (const { id, tag, when, content } of wanted) {
+      // Another account can have one under the same name: it gives way, or a tap would lead there.
+      const own = all.filter(({ data }) => accountOf(data) === meId);
+      const tags = new Map(own.map(({ id, data }) => [id, fieldsOf(data)?.tag]));
+      for (const reminder of wanted) {
+        const { id, when, content } = reminder;
+        const tag = tagOf(reminder);
         if (tags.get(id) === tag) continue;
-        const data = { ...content.data, tag, to: meId };
+        const data = { ...content.data, type: REMINDER, tag, to: meId };
         const made = notifications.schedule(id, { ...content, data, channel: REMINDERS_CHANNEL }, when);
         await made.catch(() => {}); // a day that no calendar has must not keep the others away
       }
     });
   };
+}
+
+/** What it was made from: when this changes, in another language for example, it is made anew. */
+function tagOf({ when, content: { title } }: KeptReminder): string {
+  if ("at" in when) return `${when.at}|${title}`;
+  const { month, day, hour } = when;
+  // The system has worked out the moment, and keeps to it when the phone comes into another time zone.
+  const offset = new Date(new Date().getFullYear(), month - 1, day, hour).getTimezoneOffset();
+  return [month, day, hour, offset, title].join("|");
 }

@@ -1,6 +1,6 @@
 import { t } from "../../foundation/i18n";
 import { notifications } from "../../platform/notifications";
-import { REMINDERS_CHANNEL } from "../kinds";
+import { REMINDER, REMINDERS_CHANNEL } from "../kinds";
 import { fieldsOf } from "../pushData";
 
 interface MessageReminder {
@@ -23,7 +23,7 @@ export async function scheduleMessageReminder(reminder: MessageReminder): Promis
   const path = `/chat/${conversationId}?messageId=${messageId}`;
   const content = {
     ...reminderContent(chatTitle, previews),
-    data: { to, path, conversationId, messageId, isDiscreet: !previews },
+    data: { to, type: REMINDER, path, conversationId, messageId, isDiscreet: !previews },
     channel: REMINDERS_CHANNEL,
   };
   await notifications.schedule(id, content, { at });
@@ -37,13 +37,10 @@ export function reminderContent(chatTitle: string, previews: boolean) {
   };
 }
 
-export async function hideReminderTitles(isDiscreet: (conversationId: string) => boolean) {
+export async function hideReminderTitles(isMeant: (data: unknown) => boolean) {
   for (const { id, data } of await notifications.scheduled()) {
-    const fields = fieldsOf(data);
-    const chat = fields?.conversationId;
-    if (!id.startsWith(PREFIX) || typeof chat !== "string" || !isDiscreet(chat) || fields?.isDiscreet)
-      continue;
-    const content = { ...reminderContent("", false), data: { ...fields, isDiscreet: true } };
+    if (!id.startsWith(PREFIX) || !isMeant(data)) continue;
+    const content = { ...reminderContent("", false), data: { ...fieldsOf(data), isDiscreet: true } };
     const at = Number(id.slice(id.lastIndexOf("-") + 1));
     await notifications.schedule(id, { ...content, channel: REMINDERS_CHANNEL }, { at });
   }

@@ -1,8 +1,8 @@
-import { beforeEach, expect, test } from "vitest";
+import { beforeEach, expect, test, vi } from "vitest";
 import { users } from "../../db/schema/chats";
 import { openRecorded } from "../../db/testing/recordStatements";
 import { ANA, addChat, addMessage, BEN, ME } from "../../db/testing/rows";
-import { notificationPhone } from "../../platform/notifications.node";
+import { notificationPhone, notifications } from "../../platform/notifications.node";
 import { hideWords } from "../hideWords";
 import { BIRTHDAY, birthdayReminder, friendsWithBirthdays } from "./birthdays";
 import { CALL_PLAN, callPlanReminder, callPlans } from "./callPlans";
@@ -36,10 +36,14 @@ test("reminders of a message go with it, and with its chat", async () => {
   expect(planned()).toEqual({});
 });
 
-test("a chat that is locked later is no longer named", async () => {
+test("a chat that is locked later is no longer named, except to another account that has it open", async () => {
   await scheduleMessageReminder({ ...reminder, at: AT });
-  await hideWords((chat) => chat === "chat");
-  expect(planned()).toEqual({ "remind-message-1000": ["Reminder", AT] });
+  await scheduleMessageReminder({ ...reminder, at: AT, to: BEN, messageId: "other" });
+  await hideWords(ME, (chat) => chat === "chat");
+  expect(planned()).toEqual({
+    "remind-message-1000": ["Reminder", AT],
+    "remind-other-1000": ["Reminder · Trip", AT],
+  });
 });
 
 test("birthdays are kept as the contacts have them, and those of another account stay", async () => {
@@ -62,6 +66,19 @@ test("birthdays are kept as the contacts have them, and those of another account
   expect(planned()).toEqual({ ...cleo, [`birthday-${ANA}`]: ["🎂 It's Ana's birthday", 2, 28, 9] });
   await keep([]);
   expect(planned()).toEqual(cleo);
+});
+
+test("two accounts on the phone have one friend: the one in use is told, at nine where the phone is", async () => {
+  const ana = [birthdayReminder({ id: ANA, displayName: "Ana", birthday: "07-14" })];
+  const made = vi.spyOn(notifications, "schedule");
+  vi.stubEnv("TZ", "Europe/Madrid");
+  for (const meId of [BEN, ME, ME]) await reminderKeeper(BIRTHDAY, meId)(ana);
+  expect(made.mock.calls.map(([, { data }]) => data.to)).toEqual([BEN, ME]);
+  vi.stubEnv("TZ", "Asia/Tokyo");
+  await reminderKeeper(BIRTHDAY, ME)(ana);
+  expect(made).toHaveBeenCalledTimes(3);
+  vi.unstubAllEnvs();
+  made.mockRestore();
 });
 
 test("planned calls are found without reading all messages, and named only with previews", async () => {
