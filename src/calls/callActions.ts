@@ -1,10 +1,13 @@
 import { useAuthStore } from "../auth/authStore";
+import { readSignIn } from "../auth/storedSignIn";
+import { RUNNING_SLOT } from "../foundation/accountSlots";
 import { api } from "../foundation/endpoints";
 import { errorMessage } from "../foundation/errorMessage";
-import { isLinkCall } from "../links/callLink";
+import { loadApiUrl } from "../foundation/serverAddress";
+import { isLinkCall } from "../links/linkCallId";
 import type { CallState } from "../model/callState";
 import type { CallKind } from "../model/enumerations";
-import { isConnected } from "../sync/connection";
+import { isConnected, whenConnected } from "../sync/connection";
 import { getEngine, maybeEngine } from "../sync/engineInUse";
 import { toast } from "../ui/toast";
 import { ensureCallPermissions } from "./callPermissions";
@@ -61,8 +64,13 @@ export function ringReached({ reached, ringing }: CallState, userId?: string): b
 /** Tells the service once for each ring that it has reached this phone. */
 export const confirmRing = ringReceipts({
   socket: () => (isConnected() ? ({ callId, ringId }) => getEngine().rangCall(callId, ringId) : null),
-  http: ({ conversationId, callId, ringId }) =>
-    api.calls.rang(conversationId, { callId, ...(ringId && { ringId }) }),
+  async http({ conversationId, callId, ringId }) {
+    // The system may have started the app for the ring alone.
+    const signIn = await readSignIn(RUNNING_SLOT);
+    if (signIn.state !== "present") return;
+    await loadApiUrl(); // or the token would go to the default server
+    await api.calls.rang(conversationId, { callId, ...(ringId && { ringId }) }, signIn.token);
+  },
 });
 
 /** Counts as joined before the service has answered. */
@@ -70,6 +78,8 @@ async function enter(conversationId: string, ask: () => Promise<void>) {
   useCallStore.getState().setJoined(conversationId);
   const { joinedAt } = useCallStore.getState();
   openCallScreen(conversationId);
+  // A question of the phone sends the app to the background, where the connection ends.
+  whenConnected().catch(() => {});
   try {
     await ask();
   } catch (error) {

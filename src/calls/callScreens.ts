@@ -1,5 +1,5 @@
-import { router } from "expo-router";
 import { useSyncExternalStore } from "react";
+import { callPages } from "./callPages";
 
 /** A page takes a moment to come. Until then, asking again means the same. */
 const OPENING_MS = 1500;
@@ -11,14 +11,13 @@ let timer: ReturnType<typeof setTimeout> | undefined;
 
 /** The way to a call, for everybody who leads there. To a page that is open below it goes back. */
 export function openCallScreen(conversationId: string) {
-  const page = { pathname: "/call/[id]", params: { id: conversationId } } as const;
-  if (mounted.has(conversationId)) return router.dismissTo(page);
+  if (mounted.has(conversationId)) return callPages.backTo(conversationId);
   if (isOpening(conversationId)) return;
   opening = { conversationId, at: Date.now() };
   clearTimeout(timer);
   timer = setTimeout(changed, OPENING_MS);
   changed();
-  router.push(page);
+  callPages.open(conversationId);
 }
 
 /** While a call's page exists. Answers how to end that. */

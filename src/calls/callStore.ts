@@ -1,6 +1,7 @@
-import { create } from "zustand";
-import { isLinkCall } from "../links/callLink";
-import { type CallState, ringIdOf } from "../model/callState";
+import { create, type StateCreator } from "zustand";
+import { isLinkCall } from "../links/linkCallId";
+import type { CallState } from "../model/callState";
+import { ringIdOf } from "../model/ringId";
 
 /** A snapshot that was built before may not have the call yet that this phone has just joined. */
 const JOIN_GRACE_MS = 15_000;
@@ -43,8 +44,7 @@ const NOTHING: Held = {
   answering: null,
 };
 
-/** All that this phone knows of calls. It starts empty at each launch, and again for each connection. */
-export const useCallStore = create<CallStore>()((set) => ({
+const callStore: StateCreator<CallStore> = (set) => ({
   ...NOTHING,
   snapshots: 0,
 
@@ -84,7 +84,13 @@ export const useCallStore = create<CallStore>()((set) => ({
   setAnswering: (answering) => set({ answering }),
   dismiss: (ringId) => set(({ dismissed }) => ({ dismissed: new Set(dismissed).add(ringId) })),
   reset: () => set({ ...NOTHING, byConversation: new Map() }),
-}));
+});
+
+/** All that this phone knows of calls. It starts empty at each launch, and again for each connection. */
+export const useCallStore = create(callStore);
+
+/** For tests with several phones. */
+export const createCallStore = () => create(callStore);
 
 type CallsHeld = Pick<Held, "byConversation">;
 
@@ -105,11 +111,12 @@ export function selectJoined({ byConversation, joinedConversationId }: Held): Ca
   return (joinedConversationId !== null && byConversation.get(joinedConversationId)) || null;
 }
 
-/** The call that rings here now; none while this phone is in another. */
-export const selectIncoming =
-  (meId: string) =>
-  ({ byConversation, joinedConversationId, dismissed }: Held): CallState | null => {
-    if (joinedConversationId !== null) return null;
-    const rings = (call: CallState) => call.ringing.includes(meId) && !dismissed.has(myRing(call, meId));
-    return [...byConversation.values()].find(rings) ?? null;
-  };
+/** The calls that ring here now; none while this phone is in one. */
+export function incomingCalls(
+  { byConversation, joinedConversationId, dismissed }: Held,
+  meId: string,
+): CallState[] {
+  if (joinedConversationId !== null) return [];
+  const rings = (call: CallState) => call.ringing.includes(meId) && !dismissed.has(myRing(call, meId));
+  return [...byConversation.values()].filter(rings);
+}

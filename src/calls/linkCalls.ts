@@ -1,5 +1,6 @@
 import { useAuthStore } from "../auth/authStore";
-import { callLinkId, callLinkKey, callLinkUrl, linkCallId } from "../links/callLink";
+import { callLinkId, callLinkKey, callLinkUrl } from "../links/callLink";
+import { linkCallId } from "../links/linkCallId";
 import type { CallKind } from "../model/enumerations";
 import { ensureCallPermissions } from "./callPermissions";
 import { openCallScreen } from "./callScreens";

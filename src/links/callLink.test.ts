@@ -6,13 +6,11 @@ import {
   callLinkKey,
   callLinkSecretOf,
   callLinkUrl,
-  isLinkCall,
-  linkCallId,
-  linkOf,
   newCallLinkSecret,
   openCallLinkName,
   sealCallLinkName,
 } from "./callLink";
+import { isLinkCall, linkCallId, linkOf } from "./linkCallId";
 
 const secret = Uint8Array.from({ length: 16 }, (_, index) => index);
 

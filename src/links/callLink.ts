@@ -22,7 +22,6 @@ export const CALL_LINK_SECRET_BYTES = 16;
 
 const ID_BYTES = 16;
 const NONCE_BYTES = 24;
-const LINK_CALL = "link:";
 
 export function newCallLinkSecret(): Uint8Array {
   return randomBytes(CALL_LINK_SECRET_BYTES);
@@ -76,17 +75,4 @@ export function callLinkSecretOf(text: string): Uint8Array | null {
   } catch {
     return null;
   }
-}
-
-/** Under which the call store keeps a link's call: it belongs to no chat. */
-export function linkCallId(linkId: CallLinkId): string {
-  return LINK_CALL + linkId;
-}
-
-export function isLinkCall(conversationId: string): boolean {
-  return conversationId.startsWith(LINK_CALL);
-}
-
-export function linkOf(conversationId: string): CallLinkId | null {
-  return isLinkCall(conversationId) ? conversationId.slice(LINK_CALL.length) : null;
 }

@@ -1,1 +1,1 @@
-export { NotHereYet as default } from "../shell/NotHereYet";
+export { CallLinkScreen as default } from "../call-ui/links/CallLinkScreen";

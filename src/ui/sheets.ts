@@ -16,7 +16,9 @@ export function beginSheetExit(): () => void {
 
 /** Wait for this before anything else comes on screen right after a sheet: a dialog, a picker, another screen. */
 export async function whenSheetsSettled(): Promise<void> {
-  // A sheet told to close just now counts itself only when it is drawn again.
+  // A sheet told to close just now counts itself only when it is drawn again. Outside of a tap, that can take until
+  // after the next frame.
+  await nextFrame();
   await nextFrame();
   if (closing > 0) await new Promise<void>((resume) => waiters.push(resume));
 }

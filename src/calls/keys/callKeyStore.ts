@@ -6,7 +6,7 @@ import { peopleIn } from "../../crypto/keyRights";
 import { fromB64 } from "../../crypto/primitives";
 import { e2eeSession } from "../../crypto/session";
 import { api } from "../../foundation/endpoints";
-import { isLinkCall } from "../../links/callLink";
+import { isLinkCall } from "../../links/linkCallId";
 import type { CallEncryption } from "../../model/callState";
 import type { AttachedPhone } from "../../sync/connectionParts";
 import type { SyncTransport } from "../../sync/dependencies";

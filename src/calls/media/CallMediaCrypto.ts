@@ -93,8 +93,10 @@ export class CallMediaCrypto implements MediaCrypto {
     for (const { cryptor } of this.guards) cryptor.dispose().catch(ignored);
     this.senders.clear();
     this.receivers.clear();
-    this.packets?.then((packets) => packets.dispose()).catch(ignored);
-    this.keys.dispose().catch(ignored);
+    const packets = this.packets?.then((cryptor) => cryptor.dispose()).catch(ignored);
+    Promise.resolve(packets)
+      .then(() => this.keys.dispose())
+      .catch(ignored);
     this.watchers.clear();
   }
 
@@ -183,18 +185,22 @@ export class CallMediaCrypto implements MediaCrypto {
     const known = this.senders.get(track);
     if (known?.way === sender) return;
     known?.cryptor.dispose().catch(ignored);
+    this.senders.delete(track);
     if (!this.isEnabled) return this.silence(sender, new Error("Encryption was off when a track went out"));
     try {
       const cryptor = this.keys.forSender(this.room!.localParticipant.identity, sender);
       const guard = { way: sender, cryptor, isReady: false };
       this.senders.set(track, guard);
+      // Meanwhile the track may have been taken back, and its cryptor with it.
+      const isCurrent = () => this.senders.get(track) === guard;
       this.turnOn(cryptor).then(
         (isOn) => {
+          if (!isCurrent()) return;
           if (!isOn) return this.silence(sender, new Error("The frame cryptor did not turn on"));
           guard.isReady = true;
           this.changed();
         },
-        (error) => this.silence(sender, error),
+        (error) => isCurrent() && this.silence(sender, error),
       );
     } catch (error) {
       this.silence(sender, error);
@@ -224,6 +230,7 @@ export class CallMediaCrypto implements MediaCrypto {
     const known = this.receivers.get(trackSid);
     if (isEncrypted && receiver && known?.way !== receiver) {
       known?.cryptor.dispose().catch(ignored);
+      this.receivers.delete(trackSid);
       const tell = (error: unknown) => this.emit(EncryptionEvent.EncryptionError, errorOf(error), identity);
       try {
         const cryptor = this.keys.forReceiver(identity, receiver);

@@ -21,7 +21,7 @@ beforeEach(async () => {
     (...values: unknown[]) =>
       void done.push([name, ...values].join(" "));
   const screen = {
-    ...{ isReady: async () => true, setup: async () => false, listen() {}, replay: async () => {} },
+    ...{ isReady: async () => true, askPermissions: async () => true, register() {}, openSettings() {} },
     ...{
       showIncoming: note("show"),
       answer: note("answer"),
@@ -50,14 +50,18 @@ test("one ring shows once, and not again when it is over", () => {
   expect(done.at(-1)).toMatch("show R2");
 });
 
-test("no phone rings for a call that is over", () => {
-  calls.reportEnded("C1", "remote"); // this push came first
-  calls.reportIncoming({ ...ring, ...who }, at(-3));
-  expect(done).toEqual([]);
+test("no phone rings for ever", () => {
   calls.reportIncoming({ ...ring, ...who, callId: "C2", ringId: "R2" }, at(-3));
   vi.advanceTimersByTime(42_000);
   expect(done.at(-1)).toBe("over R2 unanswered");
   expect(calls.isShowing("C2")).toBe(false);
+});
+
+test("whoever answers here stays in the call when it stops ringing elsewhere", () => {
+  calls.reportIncoming({ ...ring, ...who });
+  calls.onAnswer("R1");
+  calls.reportRingOver("C1", "answeredElsewhere");
+  expect(calls.isShowing("C1")).toBe(true);
 });
 
 test("what the person does on the phone's screen happens in the app", async () => {

@@ -2,11 +2,11 @@ import { lazy, Suspense, useEffect } from "react";
 import { toast } from "../../ui/toast";
 import { useCallStore } from "../callStore";
 import { dismissCall, dispatchToSession, useCallSession } from "./callSession";
+import { loadSession } from "./loadSession";
 import { wasBusy } from "./nextSession";
 import { useRingback } from "./useRingback";
 
-// The libraries for calls are large: they load with the first one.
-const Session = lazy(() => import("./Session"));
+const Session = lazy(loadSession);
 
 /** How long a call that ended stays on the screen. */
 export const ENDED_LINGER_MS = 900;

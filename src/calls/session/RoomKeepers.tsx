@@ -3,6 +3,7 @@ import { useEffect } from "react";
 import { appState } from "../../platform/appState";
 import { facingOf, release, restartCamera } from "../camera";
 import { nativeCalls, onPhoneMute } from "../phone/nativeCallsInUse";
+import { startOngoingCall } from "../phone/ongoingCall";
 import { useDataSaverKeeper } from "./dataSaver";
 
 interface RoomKeepersProps {
@@ -20,6 +21,7 @@ export function RoomKeepers({ room, conversationId, callId }: RoomKeepersProps) 
   useScreenCaptureRelease(room);
   usePhoneMute(room, conversationId, callId);
   useCameraStallCheck(room);
+  useCameraInBackground(room);
   return null;
 }
 
@@ -77,6 +79,17 @@ function useScreenCaptureRelease(room: Room) {
         .off(RoomEvent.LocalTrackUnpublished, onUnpublished);
       end();
     };
+  }, [room]);
+}
+
+/** The system lets a call that goes on behind other apps film only when it was told so. */
+function useCameraInBackground(room: Room) {
+  useEffect(() => {
+    const tell = ({ source }: { source: Track.Source }) => {
+      if (source === Camera && appState.current() === "active") void startOngoingCall();
+    };
+    room.on(RoomEvent.LocalTrackPublished, tell);
+    return () => void room.off(RoomEvent.LocalTrackPublished, tell);
   }, [room]);
 }
 

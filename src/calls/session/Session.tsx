@@ -1,9 +1,9 @@
-import { DisconnectReason, type RoomOptions } from "livekit-client";
+import { DisconnectReason, LogLevel, type RoomOptions, setLogLevel } from "livekit-client";
 import { useEffect, useEffectEvent, useRef, useState } from "react";
 import { api } from "../../foundation/endpoints";
 import { errorMessage } from "../../foundation/errorMessage";
 import { t } from "../../foundation/i18n";
-import { linkOf } from "../../links/callLink";
+import { linkOf } from "../../links/linkCallId";
 import type { CallState } from "../../model/callState";
 import { CallSound } from "../../platform/CallSound";
 import { callAudio } from "../../platform/callAudio";
@@ -22,6 +22,9 @@ interface SessionProps {
 }
 
 const ASK_AGAIN_MS = 3000;
+
+// The library would write down who talks to whom.
+setLogLevel(LogLevel.silent);
 
 export const ROOM_OPTIONS: RoomOptions = {
   adaptiveStream: true,

@@ -1,6 +1,6 @@
 import type { Room } from "livekit-client";
 import { create } from "zustand";
-import { isLinkCall } from "../../links/callLink";
+import { isLinkCall } from "../../links/linkCallId";
 import type { CallState } from "../../model/callState";
 import { hangUp } from "../callActions";
 import { useCallStore } from "../callStore";

@@ -3,7 +3,7 @@ import { useEffect, useEffectEvent, useState } from "react";
 import { useE2eeStore } from "../../crypto/e2eeStore";
 import { recordCrash } from "../../foundation/crashReports";
 import { msg } from "../../foundation/i18n";
-import { isLinkCall } from "../../links/callLink";
+import { isLinkCall } from "../../links/linkCallId";
 import type { CallState } from "../../model/callState";
 import type { CallEmoji } from "../keys/callEmoji";
 import { keySlot } from "../keys/callKey";

@@ -1,6 +1,6 @@
 import { useEffect } from "react";
 import { useAuthStore } from "../../auth/authStore";
-import { isLinkCall } from "../../links/callLink";
+import { isLinkCall } from "../../links/linkCallId";
 import { ringback } from "../../platform/ringback";
 import { selectJoined, useCallStore } from "../callStore";
 

@@ -1,4 +1,5 @@
 import { memo, useContext } from "react";
+import { selectOngoing, useCallStore } from "../../calls/callStore";
 import { type ConversationSummary, conversationTitle } from "../../db/conversationQueries";
 import type { User } from "../../db/peopleQueries";
 import { ScreenShown } from "../../db/screenShown";
@@ -36,6 +37,7 @@ export const ChatListItem = memo(function ChatListItem({
   const { conversation, memberIds } = item;
   const { id } = conversation;
   const isTyping = useTypingStore((store) => store.typingIn(id).length > 0);
+  const call = useCallStore((store) => selectOngoing(id)(store)?.state);
   // While the chat is open, its draft changes with every letter.
   const isListShown = useContext(ScreenShown);
   const isOpen = selected || !isListShown;
@@ -52,6 +54,7 @@ export const ChatListItem = memo(function ChatListItem({
         today={today}
         typing={isTyping}
         draft={draft}
+        call={call}
         selected={selected}
         accessibilityActions={rowActions(item)}
         onAccessibilityAction={({ nativeEvent }) => run(nativeEvent.actionName as RowAction["name"])}

@@ -5,6 +5,7 @@ import { PhraseCheckNudge } from "../../auth/keys/PhraseCheckNudge";
 import type { User } from "../../db/peopleQueries";
 import { t, tn } from "../../foundation/i18n";
 import { openLockedChats } from "../../locks/chatLock";
+import { MomentsStrip } from "../../moments/MomentsStrip";
 import { BrowserNotificationsNudge } from "../../notifications/checkup/BrowserNotificationsNudge";
 import { CheckupNudge } from "../../notifications/checkup/CheckupNudge";
 import { notificationSettings } from "../../platform/notificationSettings";
@@ -28,6 +29,7 @@ export function ChatListCards(friends: FriendsProps) {
       <UpdateNudge />
       {notificationSettings.read ? <CheckupNudge /> : <BrowserNotificationsNudge />}
       <PhraseCheckNudge />
+      <MomentsStrip {...friends} />
       <BirthdayCard {...friends} />
     </>
   );

@@ -1,1 +1,1 @@
-export { NotHereYet as default } from "../../shell/NotHereYet";
+export { CallsScreen as default } from "../../call-ui/history/CallsScreen";

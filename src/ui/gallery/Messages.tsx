@@ -64,6 +64,8 @@ export function Messages() {
             onShowEdits={() => {}}
             onVote={() => {}}
             onShowVotes={() => {}}
+            onAnswerMeetup={() => {}}
+            onOpenMeetup={() => {}}
             onOpenMedia={() => {}}
             onSwipeReply={({ message }) => setHighlightedId(message.id)}
             onDoubleTap={() => {}}

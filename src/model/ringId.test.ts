@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { ringIdOf } from "./callState";
+import { ringIdOf } from "./ringId";
 
 const startedAt = "2026-03-01T10:00:00.000Z";
 const rungAt = new Date(0x019ca8e19f78).toISOString();

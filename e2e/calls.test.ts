@@ -1,0 +1,79 @@
+import type { Page } from "playwright-core";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { press, pressInCall, say } from "./testing/pages";
+import { register } from "./testing/signIn";
+import { startApp } from "./testing/startApp";
+
+let app: Awaited<ReturnType<typeof startApp>>;
+let ana: Page;
+let ben: Page;
+
+beforeAll(async () => {
+  app = await startApp();
+  [ana, ben] = await Promise.all([newcomer("Ana"), newcomer("Ben")]);
+  await app.camera.pointAt(ana.locator("body"));
+  await press(ana, "New chat");
+  await ana.getByRole("button", { name: /^Ben / }).click();
+});
+afterAll(() => app.close());
+
+test("two people see each other in a call, one reads a chat meanwhile, and both see it end", async () => {
+  await press(ana, "Video call");
+  await press(ben, "Accept call");
+  await Promise.all([seesMovement(ana, "Ben's video"), seesMovement(ben, "Ana's video")]);
+  const emoji = ana.getByRole("button", { name: /Security emoji: / });
+  expect(await emoji.getAttribute("aria-label")).toBe(
+    await ben.getByRole("button", { name: /Security emoji: / }).getAttribute("aria-label"),
+  );
+
+  await pressInCall(ana, "More");
+  await press(ana, "Raise hand");
+  await ben.getByText("Ana raised their hand ✋").waitFor();
+
+  await pressInCall(ana, "Minimize call");
+  await say(ana, "You look tired");
+  await pressInCall(ben, "Mute");
+  await ana.getByRole("button", { name: /^Return to call with Ben/ }).click();
+  await ana.getByRole("img", { name: /Microphone off/ }).waitFor();
+
+  await pressInCall(ana, "End");
+  await ana.getByLabel("Message", { exact: true }).waitFor();
+  await ben.getByText("Video call", { exact: false }).first().waitFor();
+  await press(ana, "Back");
+  await ana.getByRole("tab", { name: "Calls" }).click();
+  await ana.getByRole("button", { name: /^Outgoing: Video call .* to Ben/ }).waitFor();
+});
+
+test("a planned call lets people in by its link, once its host agrees", async () => {
+  await press(ana, "Open the chat with Ben");
+  await press(ana, "Attach");
+  await press(ana, "Schedule call");
+  await ana.getByLabel("What is the call about?").fill("The trip");
+  await press(ana, "Schedule call");
+  await press(ana, "Back");
+  const link = ana.getByRole("button", { name: /^The trip\./ });
+  await link.click({ button: "right" });
+  await press(ana, "Approve each new person");
+  await ana.getByText("You let each person in", { exact: false }).waitFor();
+  await link.click();
+
+  await ben.getByRole("button", { name: /Ana/ }).click();
+  await press(ben, "Join The trip");
+  await ben.getByText("Waiting for the host to let you in…").waitFor();
+  await press(ana, "Let Ben in");
+  await seesMovement(ben, "Ana's video");
+});
+
+async function newcomer(name: string): Promise<Page> {
+  const phone = name.toLowerCase();
+  const page = await app.openPhone(phone);
+  await register(page, app.addressOf(phone), name);
+  return page;
+}
+
+async function seesMovement(page: Page, label: string) {
+  const video = page.getByLabel(label, { exact: true }).locator("video");
+  await expect
+    .poll(() => video.evaluate((element: HTMLVideoElement) => element.videoWidth), { timeout: 20_000 })
+    .toBeGreaterThan(0);
+}

@@ -1,0 +1,128 @@
+import { type LocalVideoTrack, type Room, ScreenSharePresets, Track } from "livekit-client";
+import { useEffect, useState } from "react";
+import { facingOf, rememberFacing, restartCamera } from "../../calls/camera";
+import { claimCameraStart } from "../../calls/session/callSession";
+import { t } from "../../foundation/i18n";
+import { toast } from "../../ui/toast";
+import { useSourceState } from "../stage/personFacts";
+
+// What this person sends into a call: voice, face and screen. A failure is said, and the call goes on.
+
+/** So long, a source that is wanted from the start counts as on its way. */
+const SOURCE_START_MS = 4000;
+
+const enteredAt = new WeakMap<Room, number>();
+
+interface OwnSource {
+  isOn: boolean;
+  /** It can't be switched yet. */
+  isStarting: boolean;
+}
+
+export function useOwnMedia(
+  room: Room,
+  isVideo: boolean,
+): Record<"microphone" | "camera" | "screen", OwnSource> {
+  const isFresh = useIsFresh(room);
+  const { Microphone, Camera, ScreenShare } = Track.Source;
+  const microphone = useSourceState(room.localParticipant, Microphone);
+  const camera = useSourceState(room.localParticipant, Camera);
+  const screen = useSourceState(room.localParticipant, ScreenShare);
+  const source = (state: string, isWanted: boolean): OwnSource => {
+    const isStarting = isWanted && isFresh && state === "missing";
+    return { isOn: state === "on" || isStarting, isStarting };
+  };
+  return {
+    microphone: source(microphone, true),
+    camera: source(camera, isVideo),
+    screen: source(screen, false),
+  };
+}
+
+function useIsFresh(room: Room): boolean {
+  const [isFresh, setFresh] = useState(true);
+  useEffect(() => {
+    const since = enteredAt.get(room) ?? Date.now();
+    enteredAt.set(room, since);
+    const timer = setTimeout(() => setFresh(false), since + SOURCE_START_MS - Date.now());
+    return () => clearTimeout(timer);
+  }, [room]);
+  return isFresh;
+}
+
+/** In a video call, once: who turns the camera off and leaves the page doesn't find it on again. */
+export function useCameraStart({ localParticipant }: Room, isVideo: boolean) {
+  useEffect(() => {
+    if (!isVideo || !claimCameraStart()) return;
+    localParticipant
+      .setCameraEnabled(true)
+      .catch(() => toast(t("Your camera is not available: the call goes on with audio only"), "error"));
+  }, [localParticipant, isVideo]);
+}
+
+export async function toggleMicrophone({ localParticipant }: Room) {
+  await localParticipant
+    .setMicrophoneEnabled(!localParticipant.isMicrophoneEnabled)
+    .catch(() => toast(t("Your microphone is not available"), "error"));
+}
+
+export async function toggleCamera({ localParticipant }: Room) {
+  await localParticipant
+    .setCameraEnabled(!localParticipant.isCameraEnabled)
+    .catch(() => toast(t("Your camera is not available"), "error"));
+}
+
+export async function toggleScreen({ localParticipant }: Room) {
+  const { resolution } = ScreenSharePresets.h720fps15;
+  try {
+    await localParticipant.setScreenShareEnabled(!localParticipant.isScreenShareEnabled, { resolution });
+  } catch (error) {
+    const { name = "", message = "" } = error as Partial<Error>;
+    const hasRefused = `${name} ${message}`.includes("NotAllowed");
+    if (!hasRefused) toast(t("Could not share your screen"), "error");
+  }
+}
+
+export async function flipCamera({ localParticipant }: Room) {
+  const track = localParticipant.getTrackPublication(Track.Source.Camera)?.track as
+    | LocalVideoTrack
+    | undefined;
+  if (!track) return;
+  const before = facingOf(track);
+  const next = before === "user" ? "environment" : "user";
+  try {
+    rememberFacing(track, next);
+    await restartCamera(track, next);
+  } catch {
+    rememberFacing(track, before);
+    await restartCamera(track, before).catch(() => {}); // the toast says it for both
+    toast(t("Could not switch the camera"), "error");
+  }
+}
+
+/** Phones name what a camera looks at, browsers list it among its abilities. */
+type Camera = MediaDeviceInfo & {
+  facing?: string;
+  getCapabilities?: () => { facingMode?: string[] };
+};
+
+/** Whether there is a camera at the front and one at the back. */
+export function useCanFlip(): boolean {
+  const [canFlip, setCanFlip] = useState(false);
+  useEffect(() => {
+    let isOver = false;
+    const look = async () => {
+      const devices: Camera[] = await navigator.mediaDevices.enumerateDevices();
+      const facings = devices
+        .filter(({ kind }) => kind === "videoinput")
+        .flatMap((camera) => camera.facing ?? camera.getCapabilities?.().facingMode ?? []);
+      const hasFront = facings.includes("front") || facings.includes("user");
+      if (!isOver) setCanFlip(hasFront && facings.includes("environment"));
+    };
+    look().catch(() => {}); // then it isn't offered
+    return () => {
+      isOver = true;
+    };
+  }, []);
+  return canFlip;
+}

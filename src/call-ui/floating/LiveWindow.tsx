@@ -1,0 +1,114 @@
+import { type Participant, type Room, RoomEvent, Track } from "livekit-client";
+import { type ComponentProps, useEffect, useState } from "react";
+import { StyleSheet, View } from "react-native";
+import { t } from "../../foundation/i18n";
+import type { CallState } from "../../model/callState";
+import { formatClock } from "../../ui/dates";
+import { toggleMicrophone } from "../controls/ownMedia";
+import { PersonVideo } from "../stage/PersonVideo";
+import { useSourceState } from "../stage/personFacts";
+import { type RoomPerson, useRoomPeople } from "../stage/roomPeople";
+import { useActiveSpeaker } from "../stage/useActiveSpeaker";
+import { useRoomValue } from "../stage/useRoomValue";
+import { FaceView } from "./FaceView";
+import { SmallButton, WindowContent } from "./FloatingWindow";
+import type { CallPeople } from "./useCallPeople";
+
+interface LiveWindowProps {
+  room: Room;
+  call: CallState | null;
+  meId: string;
+  people: CallPeople;
+  onOpen: () => void;
+  onEnd: () => void;
+}
+
+const CONNECTION_EVENTS = [RoomEvent.ConnectionStateChanged];
+const SPEAKER_EVENTS = [RoomEvent.ActiveSpeakersChanged];
+
+/** Who speaks, what is to be seen, and how long the call has been going. */
+export default function LiveWindow({ room, call, meId, people, onOpen, onEnd }: LiveWindowProps) {
+  const inRoom = useRoomPeople(room);
+  const others = inRoom.filter(({ id }) => id !== meId);
+  const speakerId = useActiveSpeaker(room, meId);
+  const focusId =
+    people.otherId ?? (others.some(({ id }) => id === speakerId) ? speakerId : (others[0]?.id ?? null));
+  const isHeard = useRoomValue(room, SPEAKER_EVENTS, () =>
+    room.activeSpeakers.some(({ identity }) =>
+      people.isGroup ? identity !== meId : identity === people.otherId,
+    ),
+  );
+  const status = useLiveStatus(room, call);
+  const focus = others.find(({ id }) => id === focusId);
+  const seen = mainVideo(inRoom, meId, focusId);
+  const isOn = useSourceState(room.localParticipant, Track.Source.Microphone) === "on";
+  return (
+    <WindowContent
+      label={t("Return to call with {title}, {status}", { title: people.title, status })}
+      onOpen={onOpen}
+      controls={
+        <>
+          <SmallButton
+            icon={isOn ? "mic" : "mic-off"}
+            label={isOn ? t("Mute microphone") : t("Unmute microphone")}
+            active={!isOn}
+            onPress={() => void toggleMicrophone(room)}
+          />
+          <SmallButton icon="call" label={t("End call")} danger onPress={onEnd} />
+        </>
+      }
+    >
+      {seen ? (
+        <View style={styles.video}>
+          <PersonVideo key={seen.track.sid} {...seen} fit="cover" zOrder={1} />
+        </View>
+      ) : (
+        <Face
+          person={people.isGroup ? undefined : focus?.participant}
+          face={people.face}
+          ring={call?.state === "ringing" || isHeard}
+          status={status}
+        />
+      )}
+    </WindowContent>
+  );
+}
+
+function Face({ person, ...view }: ComponentProps<typeof FaceView> & { person: Participant | undefined }) {
+  return person ? <OneFace person={person} {...view} /> : <FaceView {...view} />;
+}
+
+function OneFace({ person, ...view }: ComponentProps<typeof FaceView> & { person: Participant }) {
+  const isMuted = useSourceState(person, Track.Source.Microphone) === "off";
+  return <FaceView {...view} muted={isMuted} />;
+}
+
+function useLiveStatus(room: Room, call: CallState | null): string {
+  const state = useRoomValue(room, CONNECTION_EVENTS, () => room.state);
+  const answeredAt = call?.answeredAt ? Date.parse(call.answeredAt) : null;
+  const [now, setNow] = useState(Date.now);
+  useEffect(() => {
+    if (answeredAt === null) return;
+    setNow(Date.now());
+    const timer = setInterval(() => setNow(Date.now()), 1000);
+    return () => clearInterval(timer);
+  }, [answeredAt]);
+  if (state === "connecting") return t("Connecting…");
+  if (state !== "connected") return t("Reconnecting…");
+  if (call?.state === "ringing") return t("Ringing…");
+  return answeredAt === null ? t("Connected") : formatClock(now - answeredAt);
+}
+
+/** A shared screen says most, then whoever speaks. The own face only keeps somebody company who is alone. */
+function mainVideo(people: readonly RoomPerson[], meId: string, focusId: string | null) {
+  const others = people.filter(({ id }) => id !== meId);
+  const sharer = others.findLast(({ screen }) => screen);
+  if (sharer) return { person: sharer, track: sharer.screen! };
+  const filmed = [others.find(({ id }) => id === focusId), ...(others.length > 0 ? others : people)];
+  const person = filmed.find((one) => one?.camera);
+  return person ? { person, track: person.camera! } : null;
+}
+
+const styles = StyleSheet.create({
+  video: { borderRadius: 10, bottom: 4, left: 4, overflow: "hidden", position: "absolute", right: 4, top: 4 },
+});

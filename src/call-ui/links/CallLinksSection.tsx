@@ -1,0 +1,89 @@
+import { useFocusEffect } from "expo-router";
+import { useCallback, useState } from "react";
+import { StyleSheet, View } from "react-native";
+import { joinLinkCall } from "../../calls/linkCalls";
+import { listMyCallLinks, type MyCallLink } from "../../calls/myCallLinks";
+import { t } from "../../foundation/i18n";
+import { callLinkUrl } from "../../links/callLink";
+import { ContextMenuArea } from "../../platform/ContextMenuArea";
+import { IconButton } from "../../ui/IconButton";
+import { shareText } from "../../ui/shareText";
+import { Spacing } from "../../ui/theme";
+import { CreateLinkSheet } from "./CreateLinkSheet";
+import { LinkActionsSheet } from "./LinkActionsSheet";
+import { LinkRow } from "./LinkRow";
+
+/** The call links that were made on this phone. */
+export function CallLinksSection() {
+  const [links, setLinks] = useState<readonly MyCallLink[]>([]);
+  const [isCreating, setCreating] = useState(false);
+  const [chosen, setChosen] = useState<MyCallLink | null>(null);
+  useFocusEffect(
+    useCallback(() => {
+      let isOver = false;
+      listMyCallLinks().then(
+        (listed) => {
+          if (!isOver) setLinks(listed);
+        },
+        () => {}, // the list stays as it was
+      );
+      return () => {
+        isOver = true;
+      };
+    }, []),
+  );
+
+  const created = (link: MyCallLink) => {
+    setCreating(false);
+    setLinks((others) => [link, ...others.filter(({ id }) => id !== link.id)]);
+  };
+  return (
+    <View style={styles.section}>
+      <LinkRow
+        icon="link"
+        title={t("Create call link")}
+        text={t("Anyone with the link can join, also without Tolvex, in a browser")}
+        onPress={() => setCreating(true)}
+      />
+      {links.map((link) => {
+        const more = () => setChosen(link);
+        return (
+          <ContextMenuArea key={link.id} onOpen={more}>
+            <LinkRow
+              icon="videocam"
+              title={link.name ?? t("Call link")}
+              text={stateOf(link)}
+              accessibilityActions={[{ name: "more", label: t("More") }]}
+              onAccessibilityAction={more}
+              onPress={() => void joinLinkCall(link.secret, "video", link.name)}
+              onLongPress={more}
+              trailing={
+                <IconButton
+                  icon="share-outline"
+                  variant="plain"
+                  size={36}
+                  accessibilityLabel={t("Share link")}
+                  onPress={() => void shareText(callLinkUrl(link.secret))}
+                />
+              }
+            />
+          </ContextMenuArea>
+        );
+      })}
+      <CreateLinkSheet visible={isCreating} onClose={() => setCreating(false)} onCreated={created} />
+      <LinkActionsSheet
+        link={chosen}
+        onClose={() => setChosen(null)}
+        onChanged={(next) => setLinks((all) => all.map((link) => (link.id === next.id ? next : link)))}
+        onDeleted={(id) => setLinks((all) => all.filter((link) => link.id !== id))}
+      />
+    </View>
+  );
+}
+
+function stateOf({ inCall, approval }: MyCallLink): string {
+  if (inCall > 0) return t("{inCall} in the call · tap to join", { inCall });
+  return approval ? t("You let each person in · hold for more") : t("Tap to join · hold for more");
+}
+
+const styles = StyleSheet.create({ section: { paddingVertical: Spacing.two } });

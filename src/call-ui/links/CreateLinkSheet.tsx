@@ -1,0 +1,68 @@
+import { useState } from "react";
+import { StyleSheet, View } from "react-native";
+import { createCallLink, type MyCallLink } from "../../calls/myCallLinks";
+import { t } from "../../foundation/i18n";
+import { callLinkUrl } from "../../links/callLink";
+import { LIMITS } from "../../model/limits";
+import { Button } from "../../ui/Button";
+import { BottomSheet } from "../../ui/Sheet";
+import { shareText } from "../../ui/shareText";
+import { whenSheetsSettled } from "../../ui/sheets";
+import { ThemedText } from "../../ui/Text";
+import { TextField } from "../../ui/TextField";
+import { Spacing } from "../../ui/theme";
+import { useAttempt } from "../../ui/useAttempt";
+
+interface CreateLinkSheetProps {
+  visible: boolean;
+  onClose: () => void;
+  onCreated: (link: MyCallLink) => void;
+}
+
+/** What was typed stays for the next time, unless a link was made of it. */
+export function CreateLinkSheet({ visible, onClose, onCreated }: CreateLinkSheetProps) {
+  const [name, setName] = useState("");
+  const { running, error, attempt, forgetError } = useAttempt<"create">();
+  const create = () =>
+    attempt("create", async () => {
+      const link = await createCallLink(name.trim() || null);
+      setName("");
+      onCreated(link);
+      await whenSheetsSettled();
+      await shareText(callLinkUrl(link.secret));
+    });
+  return (
+    <BottomSheet visible={visible} onClose={onClose} title={t("New call link")}>
+      <View style={styles.column}>
+        <TextField
+          autoFocus
+          label={t("Name (optional)")}
+          placeholder={t("Friday catch-up")}
+          maxLength={LIMITS.MAX_CALL_LINK_NAME_CHARS}
+          value={name}
+          error={error}
+          onChangeText={(text) => {
+            setName(text);
+            forgetError();
+          }}
+          onSubmitEditing={() => void create()}
+        />
+        <ThemedText type="caption" secondary>
+          {t(
+            "Only people with the link see its name. The call is end-to-end encrypted with a key only the link carries.",
+          )}
+        </ThemedText>
+        <Button title={t("Create and share")} loading={running !== null} onPress={() => void create()} />
+      </View>
+    </BottomSheet>
+  );
+}
+
+const styles = StyleSheet.create({
+  column: {
+    gap: Spacing.three,
+    paddingBottom: Spacing.three, // for the glow of the button
+    paddingHorizontal: Spacing.four,
+    paddingTop: Spacing.two,
+  },
+});

@@ -1,0 +1,252 @@
+import { type Room, RoomEvent } from "livekit-client";
+import { type ReactNode, useCallback, useEffect, useEffectEvent, useMemo, useRef, useState } from "react";
+import { type DimensionValue, Pressable, StyleSheet, useWindowDimensions, View } from "react-native";
+import Animated, { FadeIn } from "react-native-reanimated";
+import { useStore } from "zustand";
+import { useShallow } from "zustand/react/shallow";
+import type { User } from "../../db/peopleQueries";
+import { t } from "../../foundation/i18n";
+import type { CallState } from "../../model/callState";
+import { triggerHaptic } from "../../ui/haptics";
+import { Durations } from "../../ui/theme";
+import { toast } from "../../ui/toast";
+import { useScreenReader } from "../../ui/useScreenReader";
+import { CallControls } from "../controls/CallControls";
+import { useCameraStart } from "../controls/ownMedia";
+import { useLinkWaiting } from "../controls/useLinkWaiting";
+import { WaitingPills } from "../controls/WaitingPills";
+import { Chrome } from "../frame/Chrome";
+import type { Bounds } from "../self-view/selfViewGeometry";
+import { callSignals } from "../signals/callSignals";
+import { FloatingReactions } from "../signals/FloatingReactions";
+import { CallStatus } from "./CallStatus";
+import { useKeyboardInUse, useMouseMoves } from "./desktopUse";
+import { GridView } from "./GridView";
+import { HeroTile } from "./HeroTile";
+import { ParticipantTile } from "./ParticipantTile";
+import { PersonStatus } from "./PersonStatus";
+import { Backdrop, Inset, ScreenCaption } from "./Pictures";
+import { useRoomPeople } from "./roomPeople";
+import { SpeakerView } from "./SpeakerView";
+import { StageContext } from "./StageContext";
+import { type CallTile, callTiles, sceneOf } from "./scene";
+import { THUMB, type TileVariant } from "./TileFrame";
+import { useActiveSpeaker } from "./useActiveSpeaker";
+import { usePoorConnection } from "./usePoorConnection";
+import { useRoomValue } from "./useRoomValue";
+import { useStageRotation } from "./useStageRotation";
+import { useControlsHiding, useStageView } from "./useStageView";
+
+export interface InCallProps {
+  conversationId: string;
+  room: Room;
+  isSealed: boolean;
+  call: CallState | null;
+  meId: string;
+  title: string;
+  /** Also the call of a link. */
+  isGroup: boolean;
+  isVideo: boolean;
+  usersById: ReadonlyMap<string, User>;
+  /** Of the chat; a link has none. */
+  memberIds: readonly string[];
+  badge: ReactNode;
+  onHangUp: () => void;
+  onMinimize: () => void;
+}
+
+const CONNECTION_EVENTS = [RoomEvent.ConnectionStateChanged];
+/** At most so often, a bad connection brings hidden controls back. */
+const POOR_NOTICE_WAKE_MS = 60_000;
+
+/** A call that this phone is in: who is there, and all that can be done. */
+export default function InCall(props: InCallProps) {
+  const { conversationId, room, isSealed, call, meId, title, isGroup, isVideo, memberIds, badge } = props;
+  const { width, height } = useWindowDimensions();
+  const isLandscape = width > height;
+  const view = useStageView();
+  const signals = callSignals(room, isSealed);
+  const stage = useMemo(() => ({ meId, view, signals }), [meId, view, signals]);
+
+  const people = useRoomPeople(room);
+  const tiles = useMemo(() => callTiles(people, call), [people, call]);
+  const speakerId = useActiveSpeaker(room, meId);
+  const choices = useStore(
+    view.store,
+    useShallow(({ layout, pinnedId, isSwapped }) => ({ layout, pinnedId, isSwapped })),
+  );
+  const scene = useMemo(
+    () => sceneOf({ tiles, meId, isVideo, isGroup, speakerId, choices }),
+    [tiles, meId, isVideo, isGroup, speakerId, choices],
+  );
+  const { partner, backdrop, inset, body, othersVideo, canSwap } = scene;
+  useEffect(
+    () =>
+      view.keepTo(
+        scene.others.map(({ userId }) => userId),
+        canSwap,
+      ),
+    [view, scene, canSwap],
+  );
+  const { faceOf, nameOf } = useNames(props.usersById, tiles);
+
+  const isConnected = useRoomValue(room, CONNECTION_EVENTS, () => room.state === "connected");
+  const [isPanelOpen, setPanelOpen] = useState(false);
+  const [isSheetOpen, setSheetOpen] = useState(false);
+  const waiting = useLinkWaiting(conversationId);
+  const isNeeded = [
+    useScreenReader(),
+    useKeyboardInUse(),
+    isPanelOpen,
+    isSheetOpen,
+    waiting.people.length > 0,
+  ];
+  const isSettled = isConnected && call?.state !== "ringing";
+  const areControlsShown = useControlsHiding(view, othersVideo && isSettled && !isNeeded.includes(true));
+  const isPoor = usePoorConnection(room, isConnected);
+  useWakes(view.wake, isPoor, waiting.people);
+  useMouseMoves(view.wake);
+  useCameraStart(room, isVideo);
+  useStageRotation(othersVideo || Boolean(scene.me?.person?.camera));
+  const tellRaised = useEffectEvent((userId: string) =>
+    toast(t("{value} raised their hand ✋", { value: nameOf(userId).split(" ", 1)[0]! })),
+  );
+  useEffect(() => signals.onRaised((userId) => tellRaised(userId)), [signals]);
+
+  const tileFor = (
+    tile: CallTile,
+    variant: TileVariant,
+    more?: { isScreen?: boolean; wide?: boolean; maxWidth?: DimensionValue },
+  ) => (
+    <ParticipantTile
+      key={variant === "stage" ? "stage" : tile.userId}
+      {...{ userId: tile.userId, person: tile.person, status: tile.status, variant }}
+      {...faceOf(tile.userId)}
+      {...more}
+    />
+  );
+  return (
+    <StageContext value={stage}>
+      {!backdrop && (
+        <Pressable
+          accessible={false}
+          tabIndex={-1}
+          onPress={view.toggleControls}
+          style={[StyleSheet.absoluteFill, styles.surface]}
+        />
+      )}
+      <Chrome
+        title={title}
+        status={<CallStatus {...{ call, isConnected }} />}
+        badge={badge}
+        accessory={partner?.person && <PersonStatus participant={partner.person.participant} />}
+        notice={isPoor ? t("Poor connection") : null}
+        hidden={!areControlsShown}
+        onTouch={view.wake}
+        onMinimize={props.onMinimize}
+        backdrop={backdrop && <Backdrop picture={backdrop} face={faceOf(backdrop.of.userId)} />}
+        overlay={(bounds) =>
+          inset && (
+            <Inset
+              picture={inset}
+              face={faceOf(inset.of.userId)}
+              canSwap={canSwap}
+              bounds={body?.kind === "speaker" ? besideStrip(bounds, body.strip.length, isLandscape) : bounds}
+              screen={{ width, height }}
+              landscape={isLandscape}
+              initialCorner={partner ? "top-right" : "bottom-right"}
+            />
+          )
+        }
+        controls={
+          <CallControls
+            {...{ room, call, isVideo, memberIds, nameOf, isPanelOpen }}
+            layout={scene.layout}
+            onPanelChange={setPanelOpen}
+            onSheetChange={setSheetOpen}
+            onHangUp={props.onHangUp}
+          >
+            <WaitingPills people={waiting.people} onDecide={waiting.decide} />
+          </CallControls>
+        }
+      >
+        {body?.kind === "hero" && (
+          <View style={styles.hero}>
+            <HeroTile key={body.tile.userId} tile={body.tile} {...faceOf(body.tile.userId)} />
+          </View>
+        )}
+        {body?.kind === "grid" && (
+          <Animated.View key="grid" entering={FadeIn.duration(Durations.base)} style={styles.fill}>
+            <GridView
+              cells={body.cells}
+              landscape={isLandscape}
+              render={(cell, maxWidth) => tileFor(cell, "cell", { maxWidth, wide: body.cells.length === 1 })}
+            />
+          </Animated.View>
+        )}
+        {body?.kind === "speaker" && (
+          <Animated.View key="speaker" entering={FadeIn.duration(Durations.base)} style={styles.fill}>
+            <SpeakerView
+              stage={tileFor(body.stage.of, "stage", { isScreen: body.stage.isScreen })}
+              strip={body.strip.map((tile) => tileFor(tile, "thumb"))}
+              landscape={isLandscape}
+            />
+          </Animated.View>
+        )}
+        {backdrop?.isScreen && areControlsShown && <ScreenCaption name={nameOf(backdrop.of.userId)} />}
+        <FloatingReactions
+          signals={signals}
+          nameOf={(userId) => (userId === meId ? t("You") : nameOf(userId).split(" ", 1)[0]!)}
+        />
+      </Chrome>
+    </StageContext>
+  );
+}
+
+/** People of a link's call may be unknown to this phone: then the media room has their names. */
+function useNames(usersById: ReadonlyMap<string, User>, tiles: readonly CallTile[]) {
+  const faceOf = useCallback(
+    (userId: string) => {
+      const user = usersById.get(userId);
+      const inRoom = tiles.find((tile) => tile.userId === userId)?.person?.name || t("Someone");
+      const displayName =
+        user?.displayName ?? (userId.startsWith("guest-") ? t("{name} (guest)", { name: inRoom }) : inRoom);
+      return { displayName, avatarBlobId: user?.avatarBlobId ?? null };
+    },
+    [usersById, tiles],
+  );
+  return { faceOf, nameOf: useCallback((userId: string) => faceOf(userId).displayName, [faceOf]) };
+}
+
+/** Keeps one's own picture off the thumbs of the others. */
+function besideStrip(bounds: Bounds, thumbs: number, isLandscape: boolean): Bounds {
+  if (thumbs === 0) return bounds;
+  return isLandscape
+    ? { ...bounds, right: bounds.right - THUMB.width }
+    : { ...bounds, bottom: bounds.bottom - THUMB.height };
+}
+
+/** What brings hidden controls back by itself. */
+function useWakes(wake: () => void, isPoor: boolean, waiting: readonly { userId: string }[]) {
+  const lastNotice = useRef(Number.NEGATIVE_INFINITY);
+  useEffect(() => {
+    if (!isPoor || Date.now() - lastNotice.current < POOR_NOTICE_WAKE_MS) return;
+    lastNotice.current = Date.now();
+    wake();
+  }, [isPoor, wake]);
+
+  const greeted = useRef(new Set<string>());
+  useEffect(() => {
+    const newcomers = waiting.filter(({ userId }) => !greeted.current.has(userId));
+    if (newcomers.length === 0) return;
+    for (const { userId } of newcomers) greeted.current.add(userId);
+    triggerHaptic("medium");
+    wake();
+  }, [waiting, wake]);
+}
+
+const styles = StyleSheet.create({
+  fill: { flex: 1 },
+  hero: { alignItems: "center", flex: 1, justifyContent: "center", pointerEvents: "box-none" },
+  surface: { cursor: "auto" },
+});

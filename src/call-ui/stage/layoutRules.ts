@@ -1,0 +1,44 @@
+/** Everybody the same size; or one person, or one screen, large with the others beside it. */
+export type CallLayout = "grid" | "speaker";
+
+export interface StageCandidate {
+  id: string;
+  /** Their camera is on. */
+  video: boolean;
+}
+
+/** What a call opens in. `connected` counts everybody, this person included. */
+export function defaultLayout(isVideo: boolean, connected: number): CallLayout {
+  return isVideo && connected >= 3 ? "speaker" : "grid";
+}
+
+export function gridColumns(count: number, landscape: boolean): number {
+  if (!landscape) return count <= 2 ? 1 : count <= 6 ? 2 : 3;
+  const rows = count <= 3 ? 1 : count <= 8 ? 2 : 3;
+  return Math.max(1, Math.ceil(count / rows));
+}
+
+export function rowsOf<Item>(items: readonly Item[], perRow: number): Item[][] {
+  const rows: Item[][] = [];
+  for (let start = 0; start < items.length; start += perRow) rows.push(items.slice(start, start + perRow));
+  return rows;
+}
+
+interface StageChoice {
+  pinned: string | null;
+  speaker: string | null;
+  people: readonly StageCandidate[];
+}
+
+/** Who is shown large. */
+export function stageUser({ pinned, speaker, people }: StageChoice): string | null {
+  const isHere = (wanted: string | null) => people.some(({ id }) => id === wanted);
+  if (isHere(pinned)) return pinned;
+  if (isHere(speaker)) return speaker;
+  return (people.find(({ video }) => video) ?? people[0])?.id ?? null;
+}
+
+/** Of the people who speak, the loudest first. */
+export function loudestOther(speakerIds: readonly string[], meId: string): string | null {
+  return speakerIds.find((id) => id !== meId) ?? null;
+}

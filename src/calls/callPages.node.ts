@@ -1,0 +1,7 @@
+/** Node has no screens. For tests: which ones were opened. */
+export const openedCallPages: string[] = [];
+
+export const callPages = {
+  open: (conversationId: string) => void openedCallPages.push(conversationId),
+  backTo(_conversationId: string) {},
+};
