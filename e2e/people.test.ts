@@ -1,32 +1,38 @@
+import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { press, say } from "./testing/pages";
 import { signIn } from "./testing/signIn";
 import { startApp } from "./testing/startApp";
 
 let app: Awaited<ReturnType<typeof startApp>>;
+let ana: Page;
+let ben: Page;
 
 beforeAll(async () => {
   app = await startApp();
   app.controls!.seed({ people: 3, chats: 0, messages: 0 });
-});
-afterAll(() => app.close());
-
-test("a message to a list reaches everybody in their own chat, and so does the answer", async () => {
-  const [ana, ben] = await Promise.all(
+  [ana, ben] = await Promise.all(
     ["p001", "p002"].map(async (name) => {
       const page = await app.openPhone(name);
       await signIn(page, app.addressOf(name), name);
       return page;
     }),
   );
-  const row = (page: typeof ana, name: string) => page.getByRole("button", { name }).last();
+});
+afterAll(() => app.close());
+
+test("a message to a list reaches everybody in their own chat, and so does the answer", async () => {
+  const row = (page: Page, name: string) => page.getByRole("button", { name }).last();
   await press(ana, "New chat");
   await row(ana, "Broadcast lists").click();
   await press(ana, "New broadcast list");
   await ana.getByLabel("List name").fill("Family");
   await row(ana, "Person 2").click();
   await row(ana, "Person 3").click();
-  await press(ana, "Create list (2)");
+  const create = ana.getByRole("button", { name: "Create list (2)" });
+  await create.evaluate((button) => {
+    for (let taps = 0; taps < 2; taps++) (button as HTMLElement).click();
+  });
   await ana.getByLabel("Message to the list").fill("Dinner on Sunday?");
   await press(ana, "Send to the list");
   await ana.getByText("Sent to 2 chats", { exact: true }).waitFor();
@@ -38,4 +44,35 @@ test("a message to a list reaches everybody in their own chat, and so does the a
   await ana.getByText("I bring the soup").first().click();
   await ana.getByText("Dinner on Sunday?").last().waitFor();
   expect(await ana.getByRole("button", { name: "Person 2, details" }).count()).toBe(1);
+
+  await ana.goto(`${app.addressOf("p001")}/broadcast`);
+  await row(ana, "Family").waitFor();
+  expect(await ana.getByRole("button", { name: "Family" }).count()).toBe(1);
+});
+
+test("a cover that is still on its way stays when no other picture is picked", async () => {
+  await ana.goto(`${app.addressOf("p001")}/profile/edit`);
+  let letThrough = () => {};
+  const pause = new Promise<void>((resolve) => {
+    letThrough = resolve;
+  });
+  await ana.route("**/v1/media", async (route) => {
+    await pause;
+    await route.continue();
+  });
+  const photo = { name: "a.jpg", mimeType: "image/jpeg", buffer: await ana.screenshot({ type: "jpeg" }) };
+  const choosing = ana.waitForEvent("filechooser");
+  await press(ana, "Add a cover");
+  await (await choosing).setFiles(photo);
+
+  const choosingAgain = ana.waitForEvent("filechooser");
+  await press(ana, "Change cover");
+  await (await choosingAgain).element().dispatchEvent("cancel");
+  const save = ana.getByRole("button", { name: "Save" });
+  await ana.evaluate(() => new Promise((resolve) => setTimeout(resolve, 100))); // for what must not happen
+  expect(await save.isDisabled()).toBe(true);
+  letThrough();
+  await save.click();
+  await ana.getByText("Profile saved").waitFor();
+  expect(app.controls!.state({ table: "blobs" })).toHaveLength(1);
 });

@@ -41,14 +41,17 @@ test("a voice note is recorded without a finger, heard first, and arrives", asyn
   expect(recordings()).toEqual([]);
 });
 
-test("another screen over the chat ends the recording, which then waits to be heard", async () => {
+test.each([
+  ["another screen", () => ana.press("Ben, details"), () => ana.phone.pressBack()],
+  ["a sheet", () => ana.hold("Position in the voice message"), () => ana.press("Star")],
+])("%s over the chat ends the recording, which then waits to be heard", async (_what, cover, uncover) => {
   const finger = await layFingerOn(MICROPHONE);
   await ana.see("Recording, 0:02");
   finger("topTouchMove", -70);
   finger("topTouchEnd", -70);
-  await ana.press("Ben, details");
+  await cover();
   await ana.seeNoMore("Send the voice note");
-  ana.phone.pressBack();
+  await uncover();
   await ana.see("Play the recording");
   await ana.press("Delete the recording");
   await ana.see(MICROPHONE);

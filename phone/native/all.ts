@@ -3,6 +3,7 @@ import type { Answers } from "../machine/nativeModules";
 import { animations } from "./animations";
 import { appFacts } from "./appFacts";
 import { assets } from "./assets";
+import { calls } from "./calls";
 import { camera } from "./camera";
 import { cryptography } from "./cryptography";
 import { database } from "./database";
@@ -13,8 +14,10 @@ import { gestures } from "./gestures";
 import { lifecycle } from "./lifecycle";
 import { network } from "./network";
 import { nitro } from "./nitro";
+import { notifications } from "./notifications";
 import { pictures } from "./pictures";
 import { secrets } from "./secrets";
+import { sounds } from "./sounds";
 import { systemBars } from "./systemBars";
 import { videos } from "./videos";
 import { views } from "./views";
@@ -24,6 +27,7 @@ const SUBJECTS = [
   animations,
   appFacts,
   assets,
+  calls,
   camera,
   cryptography,
   database,
@@ -34,8 +38,10 @@ const SUBJECTS = [
   lifecycle,
   network,
   nitro,
+  notifications,
   pictures,
   secrets,
+  sounds,
   systemBars,
   videos,
   views,

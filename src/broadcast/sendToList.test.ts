@@ -4,6 +4,7 @@ import { type Device, startService } from "../../service/testing/people";
 import { db } from "../db/connection";
 import { listUsers } from "../db/peopleQueries";
 import { messages, users } from "../db/schema/chats";
+import { directChatWith } from "../db/sharedChats";
 import { ApiError, setApiToken } from "../foundation/api";
 import { api } from "../foundation/endpoints";
 import { setConnectionParts, startEngine, stopEngine } from "../sync/connection";
@@ -13,16 +14,19 @@ import { type BroadcastList, useBroadcastStore } from "./broadcastStore";
 import { listPeople } from "./listPeople";
 import { broadcastText } from "./sendToList";
 
+const NO_NETWORK = new ApiError(0, "network", "No network");
+
 let service: Awaited<ReturnType<typeof startService>>;
 let meId: string;
 let ben: Device;
 let cleo: Device;
 let dan: Device;
+let eve: Device;
 
 beforeAll(async () => {
   setConnectionParts(testConnectionParts);
   service = await startService();
-  [, ben, cleo, dan] = await service.join("ana", "ben", "cleo", "dan");
+  [, ben, cleo, dan, eve] = await service.join("ana", "ben", "cleo", "dan", "eve");
   const device = { platform: "android" as const, name: "Phone", appVersion: "1.7.0" };
   const { token, user } = await api.auth.login({ username: "ana", password: "password", device });
   meId = user.id;
@@ -30,7 +34,7 @@ beforeAll(async () => {
   startEngine({ token, meId });
 });
 beforeEach(async () => {
-  await expect.poll(() => listUsers(db).length).toBe(4);
+  await expect.poll(() => listUsers(db).length).toBe(5);
 });
 afterEach(() => void vi.restoreAllMocks());
 afterAll(async () => {
@@ -55,10 +59,22 @@ test("everybody is written to in their own chat, in the order of the list", asyn
 });
 
 test("whoever has no chat yet and can't get one is counted, and keeps nobody else from the news", async () => {
-  vi.spyOn(api.conversations, "createDirect").mockRejectedValue(new ApiError(0, "network", "No network"));
-  expect(await broadcastText(listOf(dan.userId, ben.userId), "Again", meId)).toBe(true);
-  expect(toast()).toBe("Sent to 1 chat · 1 person was not reached");
+  const asking = vi.spyOn(api.conversations, "createDirect").mockRejectedValue(NO_NETWORK);
+  expect(await broadcastText(listOf(dan.userId, eve.userId, ben.userId), "Again", meId)).toBe(true);
+  expect(toast()).toBe("Sent to 1 chat · 2 people were not reached");
+  expect(asking).toHaveBeenCalledOnce(); // each more would take as long as the first
   await expect(broadcastText(listOf(dan.userId), "Again", meId)).rejects.toThrow("No network");
+});
+
+test("whoever got a chat gets the news, also when the answer about it is lost", async () => {
+  const { createDirect } = api.conversations;
+  vi.spyOn(api.conversations, "createDirect").mockImplementation(async (userId) => {
+    await createDirect(userId);
+    await expect.poll(() => directChatWith(db, meId, userId)).not.toBeNull();
+    throw NO_NETWORK;
+  });
+  expect(await broadcastText(listOf(dan.userId), "Still there?", meId)).toBe(true);
+  expect(toast()).toBe("Sent to 1 chat");
 });
 
 test("a list of blocked people gets nothing", async () => {

@@ -1,6 +1,7 @@
 import { db } from "../db/connection";
 import { getUser } from "../db/peopleQueries";
 import { directChatWith } from "../db/sharedChats";
+import { ApiError } from "../foundation/api";
 import { api } from "../foundation/endpoints";
 import { t, tn } from "../foundation/i18n";
 import { getEngine } from "../sync/engineInUse";
@@ -35,8 +36,15 @@ export async function chatsOfList({ userIds }: BroadcastList, meId: string): Pro
   for (const userId of userIds) {
     const user = getUser(db, userId);
     if (!user || user.deleted || user.blocked || userId === meId) continue;
+    const known = directChatWith(db, meId, userId)?.id;
+    // Each question that nobody answers takes its whole time limit, and all the others would wait for it.
+    const noAnswer = failures.find((error) => error instanceof ApiError && error.status === 0);
+    if (!known && noAnswer) {
+      failures.push(noAnswer);
+      continue;
+    }
     try {
-      chatIds.push(directChatWith(db, meId, userId)?.id ?? (await startChat(userId, meId)));
+      chatIds.push(known ?? (await startChat(userId, meId)));
     } catch (error) {
       failures.push(error);
     }
@@ -60,7 +68,14 @@ export function noteSent(list: BroadcastList, preview: string, chats: number, mi
 }
 
 async function startChat(userId: string, meId: string): Promise<string> {
-  const chat = await api.conversations.createDirect(userId);
-  storeChat(chat, meId);
-  return chat.id;
+  try {
+    const chat = await api.conversations.createDirect(userId);
+    storeChat(chat, meId);
+    return chat.id;
+  } catch (error) {
+    // Perhaps only the answer got lost: the socket brings the new chat, too.
+    const chat = directChatWith(db, meId, userId);
+    if (chat) return chat.id;
+    throw error;
+  }
 }

@@ -8,8 +8,10 @@ import { GameBody } from "./games/GameBody";
 import { FileBody } from "./media/FileBody";
 import { MediaBody } from "./media/MediaBody";
 import { ViewOnceBody } from "./media/ViewOnceBody";
+import { MeetupBody } from "./meetups/MeetupBody";
 import type { MessageBodyProps } from "./messageProps";
 import { endsInCaption, endsInWords } from "./messageText";
+import { LocationBody } from "./places/LocationBody";
 import { PollBody } from "./polls/PollBody";
 import { SealedNotice } from "./SealedNotice";
 import { contactOf } from "./sharedContact";
@@ -38,6 +40,8 @@ const BODIES: Partial<Record<MessageKind | "system" | "deleted" | "sealed" | "co
   game: { Body: GameBody },
   countdown: { Body: CountdownBody },
   callplan: { Body: CallPlanBody },
+  location: { Body: LocationBody },
+  meetup: { Body: MeetupBody },
 };
 const ANY_OTHER: BodyKind = { Body: WordsBody, endsInText: endsInWords };
 

@@ -2,7 +2,7 @@ import type { ReactNode } from "react";
 import type { StyleProp, ViewProps, ViewStyle } from "react-native";
 import type { User } from "../db/peopleQueries";
 import type { StoredAttachment } from "../media-pipeline/contentMedia";
-import type { PollContent } from "../model/content";
+import type { PollContent, RsvpState } from "../model/content";
 import type { BubbleLook } from "./bubbleLook";
 import type { MessageRow, Receipt } from "./messageRow";
 
@@ -17,6 +17,9 @@ export interface MessageHandlers {
   onShowEdits: (row: MessageRow) => void;
   onVote: (messageId: string, optionId: string, poll: PollContent) => void;
   onShowVotes: (row: MessageRow) => void;
+  onAnswerMeetup: (messageId: string, answer: RsvpState) => void;
+  /** Shows it on the chat's map. */
+  onOpenMeetup: (row: MessageRow) => void;
   /** Undefined while there is no page to lead to. */
   onOpenPlan: ((planId: string) => void) | undefined;
 }

@@ -3,17 +3,23 @@ import { StyleSheet, View } from "react-native";
 import { useAuthStore } from "../auth/authStore";
 import { ChatBackground } from "../chats/ChatBackground";
 import { useChatWallpaper } from "../chats/wallpapers";
+import { LiveBanner } from "../location/live/LiveBanner";
 import { ReportSheet } from "../people/ReportSheet";
 import { getEngine } from "../sync/engineInUse";
 import { KeyboardSpacer } from "../ui/keyboard";
 import { ThemedView } from "../ui/Text";
+import { ChatSounds } from "../voice/ChatSounds";
 import { EditHistorySheet } from "./actions/EditHistorySheet";
 import { MessageActions } from "./actions/MessageActions";
 import { MessageInfoSheet } from "./actions/MessageInfoSheet";
+import { VotesSheet } from "./actions/VotesSheet";
 import { ChatControlsContext, ChatFactsContext, useChatControls, usePanel } from "./chatControls";
 import { BottomArea } from "./composer/BottomArea";
+import { CallBanner } from "./header/CallBanner";
 import { ChatHeader } from "./header/ChatHeader";
+import { CommunityBar } from "./header/CommunityBar";
 import { PinnedBar } from "./header/PinnedBar";
+import { PlanBanner } from "./header/PlanBanner";
 import { ScheduledBar } from "./later/ScheduledBar";
 import { ChatMessages } from "./messages/ChatMessages";
 import { EmptyChat } from "./messages/EmptyChat";
@@ -55,7 +61,9 @@ export function Chat({ id, messageId }: ChatProps) {
           <View style={styles.fill}>
             <ChatBackground wallpaper={wallpaper} />
             {timeline.rows.length > 0 ? (
-              <ChatMessages chat={chat} />
+              <ChatSounds>
+                <ChatMessages chat={chat} />
+              </ChatSounds>
             ) : (
               <EmptyChat isLoading={timeline.isLoading} />
             )}
@@ -72,10 +80,15 @@ export function Chat({ id, messageId }: ChatProps) {
 // New messages draw the list again, but none of these.
 
 const Head = memo(function Head() {
+  const { id, meId } = useChatControls();
   return (
     <>
       <ReadMarks />
       <ChatHeader />
+      <CallBanner />
+      <LiveBanner conversationId={id} meId={meId} />
+      <CommunityBar />
+      <PlanBanner />
       <EncryptionBanner />
     </>
   );
@@ -99,6 +112,7 @@ const Sheets = memo(function Sheets() {
       <MessageActions />
       <EditHistorySheet />
       <MessageInfoSheet />
+      <VotesSheet />
       <SendingSheets />
       <ReportSheet target={reportTarget} onClose={() => panels.setState({ reportTarget: null })} />
     </>

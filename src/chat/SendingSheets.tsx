@@ -4,7 +4,9 @@ import { t } from "../foundation/i18n";
 import { useInFront } from "../ui/useInFront";
 import { ConversationPicker } from "./actions/ConversationPicker";
 import { forwardTo } from "./actions/forwardTo";
+import { forwardToList } from "./actions/forwardToList";
 import { useChatControls, useChatFacts, usePanel } from "./chatControls";
+import { RemindSheet } from "./later/RemindSheet";
 import { ScheduleSheet } from "./later/ScheduleSheet";
 import { isScheduled } from "./later/scheduledIn";
 import { SendGuardSheet } from "./security/SendGuardSheet";
@@ -38,9 +40,11 @@ export function SendingSheets() {
         meId={meId}
         usersById={usersById}
         onPick={(conversationId) => void forwardTo(conversationId, controls, guard, isInFront)}
+        onPickList={(list) => void forwardToList(list, controls)}
         onClose={() => panels.setState({ forwardRows: null })}
       />
       <ScheduleSheet target={scheduleTarget} conversationId={id} onClose={closeSchedule} />
+      <RemindSheet />
       <SendGuardSheet held={heldSend} />
     </>
   );

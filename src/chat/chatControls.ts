@@ -33,6 +33,8 @@ export interface ChatPanels {
   /** The message whose actions are offered, as it was at the long press. */
   actionRow: MessageRow | null;
   infoRow: MessageRow | null;
+  /** A poll whose votes are listed. */
+  votesRow: MessageRow | null;
   forwardRows: readonly Pick<MessageRow, "message">[] | null;
   /** Message ids; without a set nothing is being selected. */
   selection: ReadonlySet<string> | null;
@@ -40,6 +42,7 @@ export interface ChatPanels {
   editHistoryId: string | null;
   emojiPicker: { mode: "react"; row: MessageRow } | { mode: "quick"; index: number } | null;
   scheduleTarget: ScheduleTarget | null;
+  remindRow: MessageRow | null;
   /** Waits for the person's answer about changed security codes. */
   heldSend: HeldSend | null;
   /** Jumped to a moment ago. */
@@ -71,12 +74,14 @@ export const NOTHING_OPEN: ChatPanels = {
   editing: null,
   actionRow: null,
   infoRow: null,
+  votesRow: null,
   forwardRows: null,
   selection: null,
   reportTarget: null,
   editHistoryId: null,
   emojiPicker: null,
   scheduleTarget: null,
+  remindRow: null,
   heldSend: null,
   highlightedId: null,
   leftNewestAt: null,

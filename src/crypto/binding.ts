@@ -28,7 +28,8 @@ export interface E2eeBinding {
 
 /** The stickers' own way into and out of the key backup. */
 export interface StickerBackup {
-  upload(recoveryKey: Uint8Array): Promise<unknown>;
+  /** Answers whether there is more: keys that came meanwhile go first. */
+  upload(recoveryKey: Uint8Array): Promise<boolean>;
   /** Null for an entry that holds no sticker. */
   open(recoveryKey: Uint8Array, entry: BackupEntry): unknown;
   restore(stickers: unknown[]): Promise<unknown>;

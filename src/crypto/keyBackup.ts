@@ -68,10 +68,10 @@ export class KeyBackup {
     for (;;) {
       const job = this.phone.startJob();
       // The end of a restore schedules the next upload.
-      if (!job || this.restores > 0) return;
+      if (!job || this.restores > 0 || this.isHeld) return;
       if ((await this.uploadKeys(job)) || (await this.uploadMarks(job))) continue;
       try {
-        await job.binding.stickers?.upload(job.session.recoveryKey);
+        if (await job.binding.stickers?.upload(job.session.recoveryKey)) continue;
       } catch (error) {
         this.phone.log("sticker backup failed", error);
       }

@@ -26,9 +26,10 @@ test("a trim takes leftovers, then the oldest until the rest fits; a folder goes
   await cached(`${SHARE_DIR}/shared.mp4`, 50, 200);
   await cached(`${OPENED_DIR}/broken.jpg.part`, 900, 500);
   await cached(`${OPENED_DIR}/opening.download`, 0, 500);
+  await cached(`${SHARE_DIR}/export-crashed/chat.zip.part`, 900, 500);
   openings.set("opening", Promise.resolve(""));
 
-  expect(trimMediaCache(150)).toBe(1);
+  expect(trimMediaCache(150)).toBe(2);
   expect(mediaUsage()).toEqual({
     total: 150,
     byBlob: new Map([

@@ -25,6 +25,8 @@ interface CacheEntry {
   blobId: string;
   size: number;
   modifiedAt: number;
+  /** The app stopped while it was written. */
+  isUnfinished: boolean;
 }
 
 const EXTENSIONS: Record<string, string> = {
@@ -50,6 +52,9 @@ const forgottenAt = new Map<string, number>();
 
 /** Openings under way, by blob id: their work files must stay. */
 export const openings = new Map<string, Promise<string>>();
+
+/** Folders right inside the ones above that are being filled: no trim takes them. */
+export const beingFilled = new Set<string>();
 
 export function extensionFor(mime: string): string {
   return Object.hasOwn(EXTENSIONS, mime) ? EXTENSIONS[mime] : "bin";
@@ -104,8 +109,8 @@ export async function clearAllMedia() {
 
 /** Oldest first, until the rest fits. Answers how many entries went. */
 export function trimMediaCache(maxBytes = MEDIA_CACHE_CAP_BYTES): number {
-  const isLeftOver = (entry: CacheEntry) => isWorkFile(entry.name) && !openings.has(entry.blobId);
-  const entries = cacheEntries();
+  const isLeftOver = (entry: CacheEntry) => entry.isUnfinished && !openings.has(entry.blobId);
+  const entries = cacheEntries().filter(({ place }) => !beingFilled.has(place));
   const kept = entries.filter((entry) => !isLeftOver(entry)).sort((a, b) => a.modifiedAt - b.modifiedAt);
   const unneeded = entries.filter(isLeftOver);
   let bytes = kept.reduce((sum, { size }) => sum + size, 0);
@@ -130,9 +135,12 @@ function cacheEntries(): CacheEntry[] {
         blobId: name.split(".", 1)[0],
         size: 0,
         modifiedAt: 0,
+        isUnfinished: false,
       };
       entry.size += size;
       entry.modifiedAt = Math.max(entry.modifiedAt, modifiedAt);
+      // Opened attachments lie there under the names that their senders gave them.
+      if (isWorkFile(folder === FILES_DIR ? name : path)) entry.isUnfinished = true;
       entries.set(place, entry);
     }
   }

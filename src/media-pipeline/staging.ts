@@ -133,7 +133,8 @@ function stagedFiles() {
 
 /** At sign-out. `clearOpened` removes the opened media. */
 export function clearDeviceFiles() {
-  for (const folder of [FOLDERS.outbox, FOLDERS.files, FOLDERS.share]) deleteQuietly(folder);
+  for (const folder of [FOLDERS.outbox, FOLDERS.stickers, FOLDERS.files, FOLDERS.share])
+    deleteQuietly(folder);
 }
 
 /** Only ever a file right inside the staging folder, whatever the address says. */

@@ -2,10 +2,11 @@ import { Image } from "expo-image";
 import type { PictureProps } from "./contracts";
 
 /** By the browser's own means: the library's view takes several times as long, which is felt while photos scroll by. */
-export function Picture({ source, recyclingKey }: PictureProps) {
+export function Picture({ source, recyclingKey, fit = "cover", size }: PictureProps) {
   const { uri, headers } = source;
+  const style = size ?? FILL;
   // The library fetches what the service gives to this account alone.
-  if (headers) return <Image source={source} recyclingKey={recyclingKey} contentFit="cover" style={FILL} />;
+  if (headers) return <Image source={source} recyclingKey={recyclingKey} contentFit={fit} style={style} />;
   return (
     <img
       key={recyclingKey}
@@ -13,7 +14,7 @@ export function Picture({ source, recyclingKey }: PictureProps) {
       alt=""
       decoding="async"
       draggable={false}
-      style={{ ...FILL, objectFit: "cover" }}
+      style={{ ...style, objectFit: fit }}
     />
   );
 }

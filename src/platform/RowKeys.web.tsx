@@ -3,7 +3,8 @@ import { View, type ViewProps } from "react-native";
 import type { RowsEntryProps } from "./contracts";
 
 /** Rows, and what can be pressed within them. */
-const ROWS = ':is([role="button"], [role="link"], [role="switch"], [role="checkbox"])[tabindex="-1"]';
+const ROWS =
+  ':is([role="button"], [role="link"], [role="switch"], [role="checkbox"], [role="slider"])[tabindex="-1"]';
 const ENTRY = "[data-rows-entry]";
 
 /** For the surface of each row, and each control on it. A long list is one stop for the Tab key, or nobody would ever get past it. */
@@ -46,11 +47,16 @@ function moveByKeys(list: HTMLElement) {
   };
   const onKey = (event: KeyboardEvent) => {
     if (!isRow(event.target) || event.altKey || event.ctrlKey || event.metaKey || event.shiftKey) return;
-    const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
+    const step = { ArrowDown: 1, ArrowUp: -1, ArrowRight: 1, ArrowLeft: -1 }[event.key];
     if (!step) return;
-    event.preventDefault();
+    const row = event.target as HTMLElement;
     const rows = rowsOf(list);
-    rows[rows.indexOf(event.target as HTMLElement) + step]?.focus();
+    const next = rows.at(Math.max(0, rows.indexOf(row) + step));
+    // Within a line. A slider goes sideways itself.
+    const isSideways = event.key === "ArrowRight" || event.key === "ArrowLeft";
+    if (isSideways && (!next || topOf(next) !== topOf(row) || row.matches('[role="slider"]'))) return;
+    event.preventDefault();
+    next?.focus();
   };
 
   list.addEventListener("focusin", onFocus);

@@ -1,7 +1,7 @@
 // biome-ignore lint/correctness/useReactNativePlatformComponents: pages and tests have files of their own
-import { PermissionsAndroid, Platform } from "react-native";
+import { NativeModules, PermissionsAndroid, Platform } from "react-native";
 import RNCallKeep, { CONSTANTS } from "react-native-callkeep";
-import type { CallScreen, CallScreenEvents, EndReason } from "./callScreenContract";
+import type { CallScreen, EndReason } from "./callScreenContract";
 
 const { FAILED, MISSED, REMOTE_ENDED, ANSWERED_ELSEWHERE, DECLINED_ELSEWHERE } = CONSTANTS.END_CALL_REASONS;
 const REASONS: Record<EndReason, number> = {
@@ -11,45 +11,53 @@ const REASONS: Record<EndReason, number> = {
   declinedElsewhere: DECLINED_ELSEWHERE,
   failed: FAILED,
 };
-const { READ_PHONE_NUMBERS, READ_PHONE_STATE, CALL_PHONE, RECORD_AUDIO } = PermissionsAndroid.PERMISSIONS;
-/** From this level on, the number has a permission of its own. */
+/** Its texts are for a question that only the library's own set-up asks. */
+const OPTIONS = {
+  ios: { appName: "Tolvex" },
+  android: {
+    ...{ alertTitle: "", alertDescription: "", cancelButton: "", okButton: "" },
+    ...{ additionalPermissions: [], selfManaged: false },
+  },
+};
+const { READ_PHONE_NUMBERS, CALL_PHONE, RECORD_AUDIO } = PermissionsAndroid.PERMISSIONS;
+const NEEDED = [READ_PHONE_NUMBERS, CALL_PHONE, RECORD_AUDIO];
+/** On older ones the library waits for ever before it shows a call. */
 const ANDROID_11 = 30;
 
 export const callScreen: CallScreen | null =
-  Platform.OS === "android"
+  Platform.OS === "android" && Number(Platform.Version) >= ANDROID_11
     ? {
         async isReady() {
-          const ownNumber = Number(Platform.Version) >= ANDROID_11 ? READ_PHONE_NUMBERS : READ_PHONE_STATE;
-          for (const permission of [ownNumber, CALL_PHONE, RECORD_AUDIO]) {
-            if (!(await PermissionsAndroid.check(permission))) return false;
-          }
+          for (const permission of NEEDED) if (!(await PermissionsAndroid.check(permission))) return false;
           return RNCallKeep.checkPhoneAccountEnabled();
         },
 
-        setup: ({ title, description, cancel, ok }) =>
-          RNCallKeep.setup({
-            ios: { appName: "Tolvex" },
-            android: {
-              ...{ alertTitle: title, alertDescription: description, cancelButton: cancel, okButton: ok },
-              ...{ additionalPermissions: [], selfManaged: false },
-            },
-          }),
+        async askPermissions() {
+          // One by one: who says no to the first is not bothered with the others.
+          for (const permission of NEEDED) {
+            if ((await PermissionsAndroid.request(permission)) !== "granted") return false;
+          }
+          return true;
+        },
 
-        listen({ onAnswer, onEnd, onDisplayed, onMuted }) {
-          RNCallKeep.addEventListener("answerCall", ({ callUUID }) => onAnswer(callUUID));
-          RNCallKeep.addEventListener("endCall", ({ callUUID }) => onEnd(callUUID));
-          RNCallKeep.addEventListener("didDisplayIncomingCall", ({ callUUID, error, errorCode }) =>
-            onDisplayed(callUUID, problemOf(error, errorCode)),
+        // Not by the library's own set-up: that one fails without a screen, and never ends when its question is
+        // answered with the back button.
+        register(events) {
+          RNCallKeep.addEventListener("answerCall", ({ callUUID }) => events.onAnswer(callUUID));
+          RNCallKeep.addEventListener("endCall", ({ callUUID }) => events.onEnd(callUUID));
+          RNCallKeep.addEventListener("createIncomingConnectionFailed", ({ callUUID }) =>
+            events.onDisplayed(callUUID, "failed"),
           );
           RNCallKeep.addEventListener("didPerformSetMutedCallAction", ({ callUUID, muted }) =>
-            onMuted(callUUID, muted),
+            events.onMuted(callUUID, muted),
           );
+          RNCallKeep.registerPhoneAccount(OPTIONS);
+          RNCallKeep.registerAndroidEvents();
+          RNCallKeep.setAvailable(true);
+          RNCallKeep.endAllCalls();
         },
 
-        async replay(events) {
-          for (const { name, data } of await RNCallKeep.getInitialEvents()) tell(events, name, data);
-          RNCallKeep.clearInitialEvents();
-        },
+        openSettings: () => NativeModules.RNCallKeep.openPhoneAccounts(),
 
         showIncoming: (ringId, handle, caller, hasVideo) =>
           RNCallKeep.displayIncomingCall(ringId, handle, caller, "generic", hasVideo),
@@ -61,17 +69,3 @@ export const callScreen: CallScreen | null =
         bringToFront: RNCallKeep.backToForeground,
       }
     : null;
-
-function tell(events: CallScreenEvents, name: string, data: unknown) {
-  const { callUUID, error, errorCode, muted } = Object(data);
-  if (typeof callUUID !== "string") return;
-  if (name === "RNCallKeepPerformAnswerCallAction") events.onAnswer(callUUID);
-  if (name === "RNCallKeepPerformEndCallAction") events.onEnd(callUUID);
-  if (name === "RNCallKeepDidDisplayIncomingCall") events.onDisplayed(callUUID, problemOf(error, errorCode));
-  if (name === "RNCallKeepDidPerformSetMutedCallAction") events.onMuted(callUUID, muted === true);
-}
-
-function problemOf(error: string | undefined, code: string | undefined) {
-  if (code === "CallUUIDAlreadyExists") return "exists";
-  return error || code ? "failed" : null;
-}

@@ -12,11 +12,12 @@ export type EndReason = "remote" | "unanswered" | "answeredElsewhere" | "decline
 export interface CallScreen {
   /** Whether the app may use it, without asking anybody. */
   isReady(): Promise<boolean>;
-  /** Asks the person, where it must. True when the phone's settings for it were opened. */
-  setup(texts: { title: string; description: string; cancel: string; ok: string }): Promise<boolean>;
-  listen(events: CallScreenEvents): void;
-  /** What happened there before the app was running. */
-  replay(events: CallScreenEvents): Promise<void>;
+  /** Asks the person for what it needs. Answers whether that was granted. */
+  askPermissions(): Promise<boolean>;
+  /** Makes the app known there, which then tells what the person does. Ends what an earlier run has left. */
+  register(events: CallScreenEvents): void;
+  /** The phone's settings, where the person lets the app use it. */
+  openSettings(): void;
   showIncoming(ringId: string, handle: string, caller: string, hasVideo: boolean): void;
   answer(ringId: string): void;
   setActive(ringId: string): void;

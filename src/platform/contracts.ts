@@ -61,7 +61,19 @@ export interface NativeCrash {
 
 export interface Haptics {
   /** Answers at once, and never fails: where there is no motor, nothing happens. */
-  play(kind: "selection" | "light" | "medium" | "success" | "error"): void;
+  play(kind: "selection" | "light" | "medium" | "success" | "warning" | "error"): void;
+}
+
+/** Where the sound of a call comes from. Routes are "earpiece", "speaker", "headset" and "bluetooth". */
+export interface CallOutputs {
+  list(): Promise<string[]>;
+  select(route: string): Promise<void>;
+  /** The name of a connected Bluetooth device. Calls may not be allowed to use it. */
+  bluetoothName(): string | null;
+  /** The right to use it; null where none is needed. */
+  bluetooth: Permission | null;
+  /** After that right was given. */
+  restart(): Promise<void>;
 }
 
 export interface ScreenReader {
@@ -98,6 +110,39 @@ export interface AppState {
 export interface Network {
   /** Calls back when the network comes or goes, as far as the system notices. Answers how to stop listening. */
   onChange(listener: (isConnected: boolean) => void): () => void;
+}
+
+export interface MobileData {
+  /** Whether what is fetched now comes over it. Null until the system has said. */
+  isUsed(): boolean | null;
+  /** Answers how to stop listening. */
+  onChange(listener: () => void): () => void;
+}
+
+/** On the device itself. */
+export interface Translator {
+  /** Into the language of that code. Failures have a code. */
+  translate(text: string, to: string): Promise<{ text: unknown; from?: string }>;
+}
+
+/** The recognizer of the device itself: what people said must not leave it. */
+export interface SpeechToText {
+  canRecognize(): boolean;
+  /** Asks for it if need be. */
+  isAllowed(): Promise<boolean>;
+  installedLocales(): Promise<string[]>;
+  downloadModel(locale: string): Promise<unknown>;
+  /** Makes what the recognizer takes of a recording: 16,000 samples a second of 16 bits, one channel. */
+  toWav(address: string): Promise<string>;
+  /** Begins at once. Answers how to stop it. */
+  recognize(wav: string, locale: string, events: SpeechEvents): () => void;
+}
+
+export interface SpeechEvents {
+  /** What is not final yet comes again. */
+  onResult(text: string, isFinal: boolean): void;
+  onError(code: string, message?: string): void;
+  onEnd(): void;
 }
 
 export interface SocketEvents {
@@ -225,7 +270,12 @@ export interface TextControls {
 }
 
 export interface GradientProps extends ViewProps {
-  colors: readonly [string, string];
+  colors: readonly [string, string, ...string[]];
+}
+
+/** Fills its parent with a picture so blurred that only its colours are left. */
+export interface BlurredPictureProps {
+  uri: string;
 }
 
 export interface SwipeAreaProps {
@@ -271,6 +321,10 @@ export interface PictureProps {
   source: { uri: string; headers?: Record<string, string> };
   /** What it belongs to. While that stays the same, a new picture takes the place of the old one unseen. */
   recyclingKey: string;
+  /** Whether it fills the view, or stands in it whole. */
+  fit?: "cover" | "contain";
+  /** In points. Without it, the picture takes all of the view. */
+  size?: { height: number; width: number; borderRadius?: number };
 }
 
 export interface VideoProps extends ViewProps {
@@ -337,3 +391,14 @@ export type FilmingPermissions = readonly {
   read(): Promise<{ granted: boolean; canAskAgain: boolean }>;
   request(): Promise<{ granted: boolean; canAskAgain: boolean }>;
 }[];
+
+export interface Permission {
+  read(): Promise<{ granted: boolean }>;
+  request(): Promise<{ granted: boolean }>;
+}
+
+/** What calls need of the device. */
+export interface CallAccess {
+  microphone: Permission;
+  camera: Permission;
+}

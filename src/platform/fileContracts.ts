@@ -26,6 +26,8 @@ export interface FileStore {
 
   read(place: FilePlace): Promise<FileReading>;
   write(place: FilePlace): Promise<FileWriting>;
+  /** Ends once all that lies here by now is still there after a restart. */
+  saved(): Promise<unknown>;
 }
 
 export interface ListedFile {

@@ -73,6 +73,7 @@ export const fileStore: FileStore = {
       },
     };
   },
+  async saved() {},
 };
 
 export function pathAt(place: FilePlace): string {

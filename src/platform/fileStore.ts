@@ -1,5 +1,5 @@
 import { Directory, File, FileMode, Paths } from "expo-file-system";
-import { type FilePlace, type FileStore, type ListedFile, UNFINISHED } from "./fileContracts";
+import { type FilePlace, type FileStore, type ListedFile, NoRoomError, UNFINISHED } from "./fileContracts";
 
 export const fileStore: FileStore = {
   addressOf: (place) => fileAt(place).uri,
@@ -38,7 +38,13 @@ export const fileStore: FileStore = {
     file.create({ overwrite: true });
     const handle = file.open(FileMode.WriteOnly);
     return {
-      append: (bytes) => handle.writeBytes(bytes),
+      async append(bytes) {
+        try {
+          await handle.writeBytes(bytes);
+        } catch (cause) {
+          throw /ENOSPC|No space left/.test(String(cause)) ? new NoRoomError() : cause;
+        }
+      },
       async finish() {
         handle.close();
         file.moveSync(fileAt(place), { overwrite: true });
@@ -49,6 +55,7 @@ export const fileStore: FileStore = {
       },
     };
   },
+  async saved() {},
 };
 
 /** By the first part of the short form. */

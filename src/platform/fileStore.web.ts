@@ -136,6 +136,7 @@ export const fileStore: FileStore = {
       cancel() {},
     };
   },
+  saved: () => lastWrite,
 };
 
 /** Answers its address, as pickers do. */

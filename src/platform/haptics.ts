@@ -24,6 +24,8 @@ function start(kind: Parameters<Haptics["play"]>[0]) {
       return impactAsync(ImpactFeedbackStyle.Medium);
     case "success":
       return notificationAsync(NotificationFeedbackType.Success);
+    case "warning":
+      return notificationAsync(NotificationFeedbackType.Warning);
     case "error":
       return notificationAsync(NotificationFeedbackType.Error);
   }

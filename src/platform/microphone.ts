@@ -3,11 +3,11 @@ import {
   getRecordingPermissionsAsync,
   RecordingPresets,
   requestRecordingPermissionsAsync,
-  setAudioModeAsync,
 } from "expo-audio";
 import { Platform } from "react-native";
 import { fileStore } from "./fileStore";
 import type { Microphone } from "./soundContracts";
+import { setSoundMode } from "./soundMode";
 
 export const CAN_RECORD = true;
 /** The system stops listening while another app is in front, and goes on when the person comes back. */
@@ -25,11 +25,11 @@ export const microphone: Microphone = {
   request: requestRecordingPermissionsAsync,
 
   async record() {
-    await setRecording(true);
+    await setSoundMode({ allowsRecording: true });
     const recorder = new AudioModule.AudioRecorder(OPTIONS);
     const end = async () => {
       recorder.release();
-      await setRecording(false).catch(() => {}); // it only decides how loud other sounds are
+      await setSoundMode({ allowsRecording: false }).catch(() => {}); // it only decides how loud other sounds are
     };
     try {
       await recorder.prepareToRecordAsync();
@@ -60,7 +60,3 @@ export const microphone: Microphone = {
     };
   },
 };
-
-function setRecording(allowsRecording: boolean) {
-  return setAudioModeAsync({ allowsRecording, playsInSilentMode: true });
-}

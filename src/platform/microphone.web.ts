@@ -26,9 +26,19 @@ export const microphone: Microphone = {
 };
 
 async function record(stream: MediaStream): Promise<Recording> {
-  const close = () => {
-    for (const track of stream.getTracks()) track.stop();
-  };
+  try {
+    return await recordingOf(stream);
+  } catch (error) {
+    close(stream);
+    throw error;
+  }
+}
+
+function close(stream: MediaStream) {
+  for (const track of stream.getTracks()) track.stop();
+}
+
+async function recordingOf(stream: MediaStream): Promise<Recording> {
   const pieces: Blob[] = [];
   const recorder = new MediaRecorder(stream, { mimeType: FORMAT, bitsPerSecond: BITS_PER_SECOND });
   let startedAt = 0;
@@ -37,7 +47,7 @@ async function record(stream: MediaStream): Promise<Recording> {
     // Also when the microphone is taken away.
     recorder.onstop = () => {
       endedAt ??= Date.now();
-      close();
+      close(stream);
       meter?.close();
       resolve();
     };
@@ -49,9 +59,6 @@ async function record(stream: MediaStream): Promise<Recording> {
     recorder.onstart = () => resolve();
     recorder.onerror = () => reject(new Error("The microphone can't be recorded"));
     recorder.start();
-  }).catch((error) => {
-    close();
-    throw error;
   });
   startedAt = Date.now();
 
@@ -59,7 +66,8 @@ async function record(stream: MediaStream): Promise<Recording> {
     status() {
       // Not before it is asked for: the first takes long to make, and nobody should wait for it to speak.
       if (endedAt === null) meter ??= createMeter(stream);
-      return { durationMs: (endedAt ?? Date.now()) - startedAt, level: meter?.level() };
+      const durationMs = (endedAt ?? Date.now()) - startedAt;
+      return { durationMs, level: meter?.level(), isOver: endedAt !== null };
     },
     async stop() {
       endedAt ??= Date.now();

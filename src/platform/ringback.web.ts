@@ -1,14 +1,4 @@
-import { Asset } from "expo-asset";
-
-let sound: HTMLAudioElement | null = null;
+import { loopedSound } from "./loopedSound.web";
 
 /** What the caller hears while it rings. */
-export const ringback = {
-  start() {
-    sound ??= new Audio(Asset.fromModule(require("../../assets/sounds/ringback.wav")).uri);
-    sound.loop = true;
-    sound.currentTime = 0;
-    sound.play().catch(() => {}); // the page tells that it rings, too
-  },
-  stop: () => sound?.pause(),
-};
+export const ringback = loopedSound(() => require("../../assets/sounds/ringback.wav"));

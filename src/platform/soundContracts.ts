@@ -14,8 +14,11 @@ export interface Microphone {
 
 /** The microphone is on until it is stopped. */
 export interface Recording {
-  /** The length leaves out what the system held back. The level is that of this moment, in dB. */
-  status(): { durationMs: number; level: number | undefined };
+  /**
+   * The length leaves out what the system held back. The level is that of this moment, in dB. It is over by itself once
+   * the microphone is gone.
+   */
+  status(): { durationMs: number; level: number | undefined; isOver?: boolean };
   /** Answers the address of the file, or fails and leaves none. */
   stop(): Promise<string>;
 }

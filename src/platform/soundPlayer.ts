@@ -1,5 +1,6 @@
-import { createAudioPlayer, setAudioModeAsync } from "expo-audio";
+import { createAudioPlayer } from "expo-audio";
 import type { CreateSoundPlayer } from "./soundContracts";
+import { setSoundMode } from "./soundMode";
 
 export const createSoundPlayer: CreateSoundPlayer = (source, { intervalMs, onChange }) => {
   const player = createAudioPlayer(source, { updateInterval: intervalMs });
@@ -21,7 +22,7 @@ export const createSoundPlayer: CreateSoundPlayer = (source, { intervalMs, onCha
     async play(speed) {
       isStarting = true;
       // Refused, it is heard as loud as other sounds.
-      await setAudioModeAsync({ allowsRecording: false, playsInSilentMode: true }).catch(() => {});
+      await setSoundMode({ allowsRecording: false }).catch(() => {});
       if (!isStarting) return; // paused or let go meanwhile
       player.setPlaybackRate(speed);
       player.play();

@@ -1,16 +1,19 @@
 import { useState } from "react";
 import { StyleSheet, View } from "react-native";
 import { contactContent } from "../bubbles/sharedContact";
+import { startCall } from "../calls/callActions";
 import { ConversationPicker } from "../chat/actions/ConversationPicker";
 import { db } from "../db/connection";
 import type { User } from "../db/peopleQueries";
 import { directChatWith } from "../db/sharedChats";
 import { t } from "../foundation/i18n";
 import { goToChat } from "../links/goToChat";
+import type { CallKind } from "../model/enumerations";
 import { startDirectChat } from "../people/newChat";
 import { getEngine } from "../sync/engineInUse";
 import { Button } from "../ui/Button";
 import { IconButton } from "../ui/IconButton";
+import { Spacing } from "../ui/theme";
 import { toast } from "../ui/toast";
 import { useAttempt } from "../ui/useAttempt";
 import { useInFront } from "../ui/useInFront";
@@ -27,12 +30,14 @@ export function ReachButtons({ person, meId, usersById }: ReachButtonsProps) {
   const { attempt } = useAttempt<"chat">();
   const isInFront = useInFront();
 
-  const openChat = () =>
+  const inChat = (problem: string, go: (chatId: string) => unknown) =>
     attempt("chat", async () => {
       const known = directChatWith(db, meId, person.id)?.id;
-      const id = known ?? (await startDirectChat(person.id, meId, t("Could not open the chat")));
-      if (id && isInFront()) goToChat(id);
+      const id = known ?? (await startDirectChat(person.id, meId, problem));
+      if (id && isInFront()) await go(id);
     });
+  const openChat = () => inChat(t("Could not open the chat"), goToChat);
+  const call = (kind: CallKind) => inChat(t("Could not call"), (id) => startCall(id, kind));
   const shareIn = (conversationId: string) => {
     setSharing(false);
     getEngine().sendMessage({ conversationId, kind: "text", content: contactContent(person) });
@@ -46,13 +51,29 @@ export function ReachButtons({ person, meId, usersById }: ReachButtonsProps) {
         onPress={() => void openChat()}
         style={styles.message}
       />
-      <IconButton
-        icon="share-social-outline"
-        size={50}
-        iconSize={22}
-        accessibilityLabel={t("Share contact")}
-        onPress={() => setSharing(true)}
-      />
+      <View style={styles.icons}>
+        <IconButton
+          icon="call-outline"
+          size={50}
+          iconSize={22}
+          accessibilityLabel={t("Voice call")}
+          onPress={() => void call("voice")}
+        />
+        <IconButton
+          icon="videocam-outline"
+          size={50}
+          iconSize={22}
+          accessibilityLabel={t("Video call")}
+          onPress={() => void call("video")}
+        />
+        <IconButton
+          icon="share-social-outline"
+          size={50}
+          iconSize={22}
+          accessibilityLabel={t("Share contact")}
+          onPress={() => setSharing(true)}
+        />
+      </View>
       <ConversationPicker
         visible={isSharing}
         title={t("Send {name}’s contact to…", { name: person.displayName })}
@@ -66,6 +87,13 @@ export function ReachButtons({ person, meId, usersById }: ReachButtonsProps) {
 }
 
 const styles = StyleSheet.create({
-  row: { alignItems: "center", flexDirection: "row", gap: 12, justifyContent: "center" },
-  message: { flexShrink: 1, minWidth: 180 },
+  row: {
+    alignItems: "center",
+    flexDirection: "row",
+    flexWrap: "wrap", // for large letters
+    gap: Spacing.two,
+    justifyContent: "center",
+  },
+  message: { minWidth: 130, paddingHorizontal: Spacing.three },
+  icons: { flexDirection: "row", gap: Spacing.two },
 });

@@ -29,23 +29,25 @@ export function useCoverChoice(savedBlobId: string | null): CoverChoice {
   // They are shown as long as the page is open.
   useEffect(() => () => pickedFiles.current.forEach(dropTemp), []);
 
+  const explain = (error: unknown) => void tell(t("Could not use that picture"), errorMessage(error));
+
   const change = async () => {
-    let pick = lastPick.current;
+    const account = accountInUse();
+    // An earlier picture may still be on its way, and stays the cover when no other is picked.
+    const photo = await pickCover().catch(explain);
+    if (!photo || !account.isCurrent()) return;
+    const pick = ++lastPick.current;
     const isLast = () => pick === lastPick.current;
+    pickedFiles.current.push(photo.uri);
+    setCover({ blobId: null, localUri: photo.uri });
+    setUploading(true);
     try {
-      const account = accountInUse();
-      const photo = await pickCover();
-      if (!photo || !account.isCurrent()) return;
-      pick = ++lastPick.current;
-      pickedFiles.current.push(photo.uri);
-      setCover({ blobId: null, localUri: photo.uri });
-      setUploading(true);
       const { id } = await uploadFile({ ...photo, purpose: "cover" });
       if (isLast()) setCover({ blobId: id, localUri: photo.uri });
     } catch (error) {
       if (!isLast()) return;
       setCover(saved);
-      void tell(t("Could not use that picture"), errorMessage(error));
+      explain(error);
     } finally {
       if (isLast()) setUploading(false);
     }

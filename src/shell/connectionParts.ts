@@ -25,6 +25,7 @@ import { TooLargeError, uploadFile } from "../media-pipeline/transfer";
 import { sweepViewOnce } from "../media-pipeline/viewOnceOpens";
 import { reportViewOnceOpens } from "../media-pipeline/viewOnceReports";
 import type { PublicUser } from "../model/account";
+import { takeBackDoubtful } from "../moments/compose/doubtfulMoments";
 import { onConversationGone, onMessageGone } from "../notifications/gone";
 import { notifyInPage } from "../notifications/inPage";
 import { stickerBackup } from "../stickers/stickerBackup";
@@ -66,7 +67,10 @@ export const connectionParts: ConnectionParts = {
   sweepStagedFiles: (db) => void sweepOutbox(stagedInUse(db)),
   compressFile: compressVideo,
   sweepViewOnce: (serverNow) => withMe((meId) => sweepViewOnce(db, meId, serverNow)) ?? [],
-  onSynced: () => void withMe((meId) => reportViewOnceOpens(db, meId)),
+  onSynced() {
+    withMe((meId) => void reportViewOnceOpens(db, meId));
+    takeBackDoubtful(db).catch(() => {}); // until the next connection
+  },
   ...{ fileExists, keepOpened, forgetMedia, trimMediaCache },
 
   onMomentReacted(userId, emoji) {

@@ -42,6 +42,7 @@ export async function importStickers(files: PickedFile[]): Promise<ImportResult>
       if (run.result.full || !isCurrent()) break;
     }
   } finally {
+    await fileStore.saved();
     // Also after a failure: what was taken until then is kept.
     if (isCurrent() && run.stickers.length > 0) addMyStickers(run.stickers);
   }

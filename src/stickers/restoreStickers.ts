@@ -8,6 +8,7 @@ import { openSealed } from "../media-pipeline/sealedMedia";
 import { fileStore } from "../platform/fileStore";
 import { type BackedUpSticker, stickersFrom } from "./backupRecords";
 import { stickerMime, stickerPlace } from "./myStickers";
+import { takingTurns } from "./turns";
 
 /** Stickers of the backup whose pictures are still to come: this may take a while, and the app may be closed. */
 const AWAITED = "stickers.awaited";
@@ -49,18 +50,26 @@ async function fetchPictures(): Promise<number> {
     const part = awaited()
       .filter(({ id }) => !tried.has(id))
       .slice(0, AT_ONCE);
-    if (part.length === 0) return count;
+    if (part.length === 0) break;
     for (const { id } of part) tried.add(id);
     const fetched = await Promise.all(part.map(fetchPicture));
+    await fileStore.saved();
     if (!isCurrent()) return count;
     const here = part.filter((_, index) => fetched[index]);
     addRestored(here);
     saveAwaited(awaited().filter(({ id }) => !here.some((sticker) => sticker.id === id)));
     count += here.length;
   }
+  // Some of the others may be lost: a full disk keeps a browser's files only until the next reload.
+  const giveTurn = takingTurns();
+  for (const sticker of usePrefsStore.getState().myStickers.filter(isBackedUp)) {
+    if (isCurrent()) await fetchPicture(sticker);
+    await giveTurn();
+  }
+  return count;
 }
 
-/** Also true when it is here from an earlier sign-in. */
+/** Also true when it is here already. */
 async function fetchPicture(sticker: BackedUpSticker): Promise<boolean> {
   const { blob, key, nonce } = sticker.backup;
   const place = stickerPlace(sticker);
@@ -76,9 +85,10 @@ async function fetchPicture(sticker: BackedUpSticker): Promise<boolean> {
 }
 
 function addRestored(stickers: MySticker[]) {
-  if (stickers.length === 0) return;
   const { myStickers, set } = usePrefsStore.getState();
-  set({ myStickers: [...myStickers, ...stickers].sort(newestFirst).slice(0, MAX_MY_STICKERS) });
+  const missing = stickers.filter(({ id }) => !myStickers.some((sticker) => sticker.id === id));
+  if (missing.length === 0) return;
+  set({ myStickers: [...myStickers, ...missing].sort(newestFirst).slice(0, MAX_MY_STICKERS) });
 }
 
 function newestFirst(a: MySticker, b: MySticker) {
@@ -87,8 +97,11 @@ function newestFirst(a: MySticker, b: MySticker) {
 
 function awaited(): BackedUpSticker[] {
   const row = db.select({ value: kv.value }).from(kv).where(eq(kv.key, AWAITED)).get();
-  const isBackedUp = (sticker: MySticker): sticker is BackedUpSticker => sticker.backup !== undefined;
   return row ? myStickersFrom(JSON.parse(row.value)).filter(isBackedUp) : [];
+}
+
+function isBackedUp(sticker: MySticker): sticker is BackedUpSticker {
+  return sticker.backup !== undefined;
 }
 
 function saveAwaited(stickers: BackedUpSticker[]) {

@@ -130,13 +130,13 @@ test("a copy that the service won't delete keeps no other sticker back, and begi
   expect(mine()).toMatchObject([{ width: 2, backup: { listed: true } }]);
 });
 
-test("many new stickers go up a few at a time, each part complete", async () => {
-  for (let width = 1; width <= 21; width++) await keep(width);
+test("many new stickers go up a few at a time, each part complete, and all before a sign-out", async () => {
+  for (let width = 1; width <= 41; width++) await keep(width);
   const listed = () => mine().filter(({ backup }) => backup?.listed).length;
   await stickerBackup.upload(KEY);
   expect(listed()).toBe(20);
-  await stickerBackup.upload(KEY);
-  expect(listed()).toBe(21);
+  await newCore().uploadBackup();
+  expect(listed()).toBe(41);
 });
 
 test("a backup under new keys gets all stickers again", async () => {
@@ -150,7 +150,7 @@ test("a backup under new keys gets all stickers again", async () => {
   expect(names()).toEqual([1]);
 });
 
-test("a picture that can't be fetched comes later", async () => {
+test("a picture that can't be fetched, or is lost, comes later", async () => {
   await keep(1);
   await keep(2);
   await stickerBackup.upload(KEY);
@@ -160,6 +160,13 @@ test("a picture that can't be fetched comes later", async () => {
   const now = vi.spyOn(Date, "now").mockReturnValue(Date.now() + 3_600_000);
   await stickerBackup.upload(KEY);
   await expect.poll(names).toEqual([2, 1]);
+
+  const lost = stickerPlace(mine()[0]);
+  fileStore.delete(lost);
+  now.mockReturnValue(Date.now() + 3_600_000);
+  await stickerBackup.upload(KEY);
+  await expect.poll(() => fileStore.size(lost)).not.toBeNull();
+  expect(names()).toEqual([2, 1]);
   now.mockRestore();
 });
 

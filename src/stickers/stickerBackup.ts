@@ -21,7 +21,7 @@ import { restoreStickers, resumeRestore } from "./restoreStickers";
 
 /** The person's own stickers in the key backup: their pictures as sealed files, and an entry that opens each. */
 export const stickerBackup: StickerBackup = {
-  upload: (recoveryKey) => (hasLoadedPrefs() ? new Upload(recoveryKey).run() : Promise.resolve()),
+  upload: (recoveryKey) => (hasLoadedPrefs() ? new Upload(recoveryKey).run() : Promise.resolve(false)),
   open: openStickerEntry,
   restore: restoreStickers,
 };
@@ -40,13 +40,15 @@ class Upload {
 
   constructor(private readonly recoveryKey: Uint8Array) {}
 
-  async run() {
+  /** Answers whether there are more to upload. */
+  async run(): Promise<boolean> {
     listAllInNewBackup();
     resumeRestore().catch(() => {}); // a later run tries again
     await this.withdrawDeleted();
-    await this.uploadNew();
+    const hasMore = await this.uploadNew();
     await this.listUploaded();
-    if (this.refusal) throw this.refusal;
+    if (this.refusal && !hasMore) throw this.refusal;
+    return hasMore;
   }
 
   private async withdrawDeleted() {
@@ -62,13 +64,13 @@ class Upload {
     }
   }
 
-  /** Each change of the list begins another run, for those that are left. */
-  private async uploadNew() {
+  /** Answers whether some are left. */
+  private async uploadNew(): Promise<boolean> {
     const tried = new Set<string>();
-    for (let uploaded = 0; uploaded < PICTURES_IN_A_RUN; ) {
-      const isNext = ({ id, backup }: MySticker) => !backup && !tried.has(id);
+    const isNext = ({ id, backup }: MySticker) => !backup && !tried.has(id);
+    for (let uploaded = 0; ; ) {
       const sticker = usePrefsStore.getState().myStickers.find(isNext);
-      if (!sticker) return;
+      if (!sticker || uploaded === PICTURES_IN_A_RUN) return sticker !== undefined;
       tried.add(sticker.id);
       const backup = await this.uploadCopy(sticker);
       if (!backup) continue;

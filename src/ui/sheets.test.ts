@@ -26,6 +26,19 @@ test("waiters go on in their order, once the last closing sheet has gone", async
   await whenSheetsSettled();
 });
 
+test("a sheet that is drawn again only after the next frame is waited for too", async () => {
+  let hasGone = false;
+  const settled = whenSheetsSettled().then(() => hasGone);
+  setTimeout(() => {
+    const end = beginSheetExit();
+    setTimeout(() => {
+      hasGone = true;
+      end();
+    }, 10);
+  }, 0);
+  expect(await settled).toBe(true);
+});
+
 function pause() {
   return new Promise((resolve) => setTimeout(resolve, 10));
 }

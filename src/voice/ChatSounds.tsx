@@ -1,5 +1,8 @@
 import { createContext, type ReactNode, use, useEffect, useState } from "react";
+import { db } from "../db/connection";
+import { getMessage } from "../db/messageQueries";
 import { Sound } from "./Sound";
+import { usePauseWhenHidden } from "./useSound";
 
 /** By message id. */
 const Sounds = createContext<Map<string, Sound> | null>(null);
@@ -12,6 +15,9 @@ export function ChatSounds({ children }: { children: ReactNode }) {
       for (const sound of sounds.values()) sound.release();
     };
   }, [sounds]);
+  usePauseWhenHidden(() => {
+    for (const sound of sounds.values()) sound.pause();
+  });
   return <Sounds value={sounds}>{children}</Sounds>;
 }
 
@@ -24,10 +30,16 @@ export function useMessageSound(messageId: string): Sound {
   useEffect(() => {
     sounds?.set(messageId, sound);
     return () => {
-      if (sounds && sound.isPlaying) return;
+      if (sounds && sound.isPlaying && isInChat(messageId)) return;
       sounds?.delete(messageId);
       sound.release();
     };
   }, [sounds, messageId, sound]);
   return sound;
+}
+
+/** Deleted, it has no button any more that would stop it. */
+function isInChat(messageId: string): boolean {
+  const message = getMessage(db, messageId);
+  return message !== undefined && !message.hiddenLocally && message.deletedAt === null;
 }

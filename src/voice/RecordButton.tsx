@@ -19,7 +19,7 @@ import { keepAwake } from "../platform/keepAwake";
 import { microphone, RESTS_WHILE_AWAY } from "../platform/microphone";
 import { inkOn } from "../ui/contrast";
 import { Icon } from "../ui/Icon";
-import { useAreScreensHidden } from "../ui/layers";
+import { useAreScreensHidden, useIsWindowOpen } from "../ui/layers";
 import { Spacing, Springs, useTheme } from "../ui/theme";
 import { useOnScreen } from "../ui/useOnScreen";
 import { useReduceMotion } from "../ui/useReduceMotion";
@@ -79,7 +79,8 @@ export function RecordButton({ isHidden, onExpand, onSend }: RecordButtonProps) 
 function useIsSeen(): boolean {
   const isInFront = useIsFocused();
   const isOnScreen = useOnScreen();
-  const isCovered = useAreScreensHidden();
+  const isHidden = useAreScreensHidden();
+  const isCovered = useIsWindowOpen() || isHidden;
   return !isCovered && (RESTS_WHILE_AWAY ? isInFront : isOnScreen);
 }
 

@@ -9,7 +9,7 @@ import { ThemedText } from "../ui/Text";
 import { Fonts, Spacing, useTheme } from "../ui/theme";
 import { DeleteButton, SendNoteButton } from "./RecordingBars";
 import { Sound } from "./Sound";
-import { useSound } from "./useSound";
+import { usePauseWhenHidden, useSound } from "./useSound";
 import type { VoiceNote, VoiceRecorder } from "./VoiceRecorder";
 import { FittedBars } from "./WaveformBars";
 
@@ -33,6 +33,7 @@ function Listening({ note: { uri, durationMs, waveform } }: { note: VoiceNote })
   const [sound] = useState(() => new Sound(REPORT_MS));
   useEffect(() => () => sound.release(), [sound]);
   const { isPlaying, progress, clock, play, pause } = useSound(sound, { source, durationMs });
+  usePauseWhenHidden(pause);
   return (
     <View style={[styles.panel, { backgroundColor: theme.surface, borderColor: theme.border }]}>
       <PressableScale

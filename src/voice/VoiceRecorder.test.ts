@@ -7,8 +7,9 @@ import { useToastStore } from "../ui/toast";
 import { type VoiceNote, VoiceRecorder } from "./VoiceRecorder";
 
 let uri: string;
-/** How many recordings run, and whether the next stop fails. */
+/** How many recordings run, whether their microphone is gone, and whether the next stop fails. */
 let running: number;
+let isOver: boolean;
 let isBroken: boolean;
 let answer: PromiseWithResolvers<{ granted: boolean }>;
 const send = vi.fn<(note: VoiceNote) => Promise<boolean>>();
@@ -22,7 +23,7 @@ const microphone: Microphone = {
     running += 1;
     const startedAt = Date.now();
     return {
-      status: () => ({ durationMs: Date.now() - startedAt, level: -25 }),
+      status: () => ({ durationMs: Date.now() - startedAt, level: -25, isOver }),
       async stop() {
         running -= 1;
         if (isBroken) throw new Error("No file");
@@ -35,6 +36,7 @@ const microphone: Microphone = {
 beforeEach(async () => {
   uri = await writeFile("cache/Audio/note.m4a", "sound");
   running = 0;
+  isOver = false;
   isBroken = false;
   answer = Promise.withResolvers();
   answer.resolve({ granted: true });
@@ -140,6 +142,13 @@ test("locked, it goes on without the finger; covered, it waits to be listened to
   ]);
   await recorder.send();
   expect([mode(), send.mock.calls.length]).toEqual(["idle", 1]);
+});
+
+test("when the microphone is taken away, what was said until then waits to be listened to", async () => {
+  await hold(2000);
+  isOver = true;
+  await pass(100);
+  expect([mode(), running]).toEqual(["review", 0]);
 });
 
 test("who sends while it is still being stopped sends it once", async () => {

@@ -166,9 +166,11 @@ export class VoiceRecorder {
   }
 
   private measure({ levels }: Take, recording: Recording) {
-    const { durationMs, level } = recording.status();
+    const { durationMs, level, isOver } = recording.status();
     levels.push(levelFromDb(level));
     this.state.setState({ elapsedMs: durationMs, levels: levels.slice(-LEVELS_SHOWN) });
+    // A headset was unplugged, for example: nobody should go on speaking into nothing.
+    if (isOver) void this.stopForReview();
   }
 
   private async review(stopped: Promise<VoiceNote | null>) {

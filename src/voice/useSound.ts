@@ -1,6 +1,7 @@
-import { useEffect } from "react";
+import { useEffect, useEffectEvent } from "react";
 import { useStore } from "zustand";
 import type { SoundSource } from "../platform/soundContracts";
+import { useAreScreensHidden } from "../ui/layers";
 import { playableSeconds } from "./playableSeconds";
 import type { Sound } from "./Sound";
 
@@ -31,4 +32,13 @@ export function useSound(sound: Sound, { source, durationMs, speed = 1 }: SoundO
       if (source && length > 0) sound.seek(source, Math.min(length, Math.max(0, seconds)));
     },
   };
+}
+
+/** What the app's lock or a call covers is not to be heard. Android would go on with it when the person comes back. */
+export function usePauseWhenHidden(pause: () => void) {
+  const isHidden = useAreScreensHidden();
+  const pauseNow = useEffectEvent(pause);
+  useEffect(() => {
+    if (isHidden) pauseNow();
+  }, [isHidden]);
 }

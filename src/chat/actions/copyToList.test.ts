@@ -4,6 +4,7 @@ import { useBroadcastStore } from "../../broadcast/broadcastStore";
 import { db } from "../../db/connection";
 import { listUsers } from "../../db/peopleQueries";
 import { messages } from "../../db/schema/chats";
+import { directChatWith } from "../../db/sharedChats";
 import { ApiError, setApiToken } from "../../foundation/api";
 import { api } from "../../foundation/endpoints";
 import type { BlobView } from "../../model/media";
@@ -23,7 +24,7 @@ afterAll(async () => {
   await service.close();
 });
 
-test("a photo that can't be copied for one person reaches the others, and the sender is told", async () => {
+test("a copy that fails on the way leaves everybody without, and the next try brings it to each once", async () => {
   const [, ben, cleo] = await service.join("ana", "ben", "cleo");
   const device = { platform: "android" as const, name: "Phone", appVersion: "1.7.0" };
   const { token, user } = await api.auth.login({ username: "ana", password: "password", device });
@@ -33,12 +34,19 @@ test("a photo that can't be copied for one person reaches the others, and the se
 
   const copy = { id: "copy", mime: "image/jpeg", size: 9, thumbBlobId: null } as unknown as BlobView;
   const copying = vi.spyOn(api.media, "copy").mockResolvedValue(copy);
-  copying.mockRejectedValueOnce(new ApiError(0, "network", "No network"));
   const content = { type: "image", attachments: [{ blobId: "photo", mime: "image/jpeg", size: 9 }] };
+  const photo = { kind: "image", content } as const;
   const list = { id: "list", name: "News", userIds: [ben.userId, cleo.userId], createdAt: 0 };
-  await copyToList([{ kind: "image", content }], list, user.id);
+  const sentTo = () => db.select({ chatId: messages.conversationId }).from(messages).all();
 
-  expect(db.select().from(messages).all()).toMatchObject([{ kind: "image", status: "pending" }]);
-  expect(useToastStore.getState().message).toBe("Sent to 1 chat · 1 person was not reached");
-  expect(useBroadcastStore.getState().sent).toMatchObject([{ preview: "📷 Photo", chats: 1 }]);
+  copying.mockResolvedValueOnce(copy).mockResolvedValueOnce(copy);
+  copying.mockRejectedValueOnce(new ApiError(0, "network", "No network"));
+  await expect(copyToList([photo, photo], list, user.id)).rejects.toThrow("No network");
+  expect(sentTo()).toEqual([]);
+
+  await copyToList([photo, photo], list, user.id);
+  const [toBen, toCleo] = [ben, cleo].map(({ userId }) => directChatWith(db, user.id, userId)?.id);
+  expect(sentTo().map(({ chatId }) => chatId)).toEqual([toBen, toBen, toCleo, toCleo]);
+  expect(useToastStore.getState().message).toBe("Sent to 2 chats");
+  expect(useBroadcastStore.getState().sent).toMatchObject([{ preview: "📷 Photo", chats: 2 }]);
 });

@@ -2,23 +2,22 @@ import type { BroadcastList } from "../../broadcast/broadcastStore";
 import { chatsOfList, noteSent } from "../../broadcast/sendToList";
 import { t } from "../../foundation/i18n";
 import { previewText } from "../../model/contentRules";
-import { canTakeFiles, copyInto, type Forwarded } from "./forwarding";
+import { getEngine } from "../../sync/engineInUse";
+import type { OutgoingMessage } from "../../sync/sending";
+import { canTakeFiles, copiesFor, type Forwarded } from "./forwarding";
 
-/** Into each person's own chat; one that fails keeps nobody else from it. False when nobody got anything. */
+/**
+ * Into each person's own chat. False when nobody can get it. All goes out at the end: after a failure on the way nobody
+ * has it, and another try brings it to nobody twice.
+ */
 export async function copyToList(messages: readonly Forwarded[], list: BroadcastList, meId: string) {
   const { chatIds, missed } = await chatsOfList(list, meId);
-  const failures: unknown[] = [];
-  let sent = 0;
+  const copies: OutgoingMessage[] = [];
   for (const chatId of chatIds) {
-    try {
-      if (!(await canTakeFiles(chatId, messages))) continue;
-      await copyInto(messages, chatId);
-      sent++;
-    } catch (error) {
-      failures.push(error);
-    }
+    if (await canTakeFiles(chatId, messages)) copies.push(...(await copiesFor(messages, chatId)));
   }
-  if (sent === 0 && failures.length > 0) throw failures[0];
+  if (copies.length > 0) getEngine().sendMessages(copies);
+  const chats = copies.length / messages.length;
   const [{ kind, content }] = messages;
-  return noteSent(list, previewText(kind, content, t), sent, missed + failures.length);
+  return noteSent(list, previewText(kind, content, t), chats, missed + chatIds.length - chats);
 }

@@ -1,13 +1,14 @@
 import { errorMessage } from "../../foundation/errorMessage";
 import { t } from "../../foundation/i18n";
 import { goToChat } from "../../links/goToChat";
+import { getEngine } from "../../sync/engineInUse";
 import { tell } from "../../ui/ask";
 import { triggerHaptic } from "../../ui/haptics";
 import { whenSheetsSettled } from "../../ui/sheets";
 import { toast } from "../../ui/toast";
 import type { ChatControls } from "../chatControls";
 import type { SendGuard } from "../security/sendGuard";
-import { canTakeFiles, copyInto, isForwardable } from "./forwarding";
+import { canTakeFiles, copiesFor, isForwardable } from "./forwarding";
 
 /** Sends what was chosen for forwarding into the picked chat, and goes there. */
 export async function forwardTo(
@@ -28,7 +29,8 @@ export async function forwardTo(
     }
     await whenSheetsSettled();
     if (!(await guard.confirm(conversationId))) return;
-    const sent = await copyInto(messages, conversationId);
+    const copies = await copiesFor(messages, conversationId);
+    const { length: sent } = getEngine().sendMessages(copies);
     triggerHaptic("light");
     toast(sent === 1 ? t("Forwarded") : t("Forwarded {sent} messages", { sent }), "success");
     if (conversationId !== id && isInFront()) goToChat(conversationId);

@@ -3,6 +3,7 @@ import { errorMessage } from "../../foundation/errorMessage";
 import { t } from "../../foundation/i18n";
 import { tell } from "../../ui/ask";
 import { triggerHaptic } from "../../ui/haptics";
+import { toast } from "../../ui/toast";
 import type { ChatControls } from "../chatControls";
 import { copyToList } from "./copyToList";
 import { takeForwarded } from "./forwardTo";
@@ -11,6 +12,8 @@ import { takeForwarded } from "./forwardTo";
 export async function forwardToList(list: BroadcastList, { meId, panels }: ChatControls) {
   const messages = takeForwarded(panels);
   if (messages.length === 0) return;
+  // Files are copied for each person. Without a word, one would forward them again.
+  toast(t("Sending…"));
   try {
     if (await copyToList(messages, list, meId)) triggerHaptic("light");
   } catch (error) {

@@ -10,7 +10,7 @@ import {
 } from "../../media-pipeline/contentMedia";
 import type { Attachment, OpaqueContent } from "../../model/content";
 import type { MessageKind } from "../../model/enumerations";
-import { getEngine } from "../../sync/engineInUse";
+import type { OutgoingMessage } from "../../sync/sending";
 
 export type Forwarded = Pick<Message, "content"> & { kind: MessageKind };
 
@@ -28,12 +28,16 @@ export async function canTakeFiles(conversationId: string, messages: readonly Fo
   return !hasSealedFiles || sealsMedia(conversationId);
 }
 
-/** One after the other, so that they arrive in this order. Answers how many. */
-export async function copyInto(messages: readonly Forwarded[], conversationId: string): Promise<number> {
+/** To send in one go: after a copy that failed, a second try would bring the first ones twice. */
+export async function copiesFor(
+  messages: readonly Forwarded[],
+  conversationId: string,
+): Promise<OutgoingMessage[]> {
+  const copies: OutgoingMessage[] = [];
   for (const { kind, content } of messages) {
-    getEngine().sendMessage({ conversationId, kind, content: await copyContent(content) });
+    copies.push({ conversationId, kind, content: await copyContent(content) });
   }
-  return messages.length;
+  return copies;
 }
 
 /**

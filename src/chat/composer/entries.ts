@@ -14,6 +14,7 @@ import { ContactSheet } from "./ContactSheet";
 import { CountdownSheet } from "./CountdownSheet";
 import { GamesSheet } from "./games/GamesSheet";
 import { sendFiles } from "./sendFiles";
+import { sendPlace } from "./sendPlace";
 import { StickerButton } from "./stickers/StickerButton";
 import { VoiceNoteEntry } from "./VoiceNoteEntry";
 
@@ -96,6 +97,19 @@ export const ENTRIES: ComposerEntries = {
     {
       ...{ key: "plan", label: msg("Plan & costs"), icon: "airplane", color: "#EB5757" },
       choose: ({ controls: { id } }) => router.navigate({ pathname: "/chat/[id]/plans", params: { id } }),
+    },
+    {
+      ...{ key: "meetup", label: msg("Meetup"), icon: "navigate", color: "#12C2E9", needsOthers: true },
+      choose: ({ controls: { id } }) =>
+        router.navigate({ pathname: "/meetup/new", params: { conversationId: id } }),
+    },
+    {
+      ...{ key: "live", label: msg("Live location"), icon: "radio", color: "#1FA971", needsOthers: true },
+      choose: ({ controls: { id } }) => router.navigate({ pathname: "/chat/[id]/map", params: { id } }),
+    },
+    {
+      ...{ key: "location", label: msg("Location"), icon: "location", color: "#2D9CDB" },
+      choose: ({ controls }) => sendPlace(controls),
     },
     {
       ...{ key: "games", label: msg("Games"), icon: "dice", color: "#FF6B9A", needsOthers: true },

@@ -1,10 +1,11 @@
 import { router, Stack } from "expo-router";
 import { useMemo } from "react";
-import { isBuilt } from "../../foundation/comingScreens";
+import { StyleSheet, View } from "react-native";
 import { t } from "../../foundation/i18n";
 import { HEADER_PARTS } from "../../ui/headerParts";
 import { IconButton } from "../../ui/IconButton";
 import { useChatControls, useChatFacts, usePanel } from "../chatControls";
+import { CallButtons } from "./CallButtons";
 import { ChatTitle } from "./ChatTitle";
 import { SelectionHeader } from "./SelectionHeader";
 
@@ -23,23 +24,26 @@ function NormalHeader() {
     channel = false,
     community = false,
     avatarBlobId = null,
+    left = true,
   } = conversation ?? {};
+  const canCall = !left && activeMemberIds.length > 1;
   const options = useMemo(() => {
     const chat = kind && { kind, noteToSelf, channel, community, avatarBlobId };
     return {
       headerBackVisible: true,
       headerLeft: HEADER_PARTS.headerLeft,
       headerTitle: () => <ChatTitle {...{ id, meId, title, chat, otherUser, usersById, activeMemberIds }} />,
-      headerRight: isBuilt("chat/[id]/map")
-        ? () => (
-            <IconButton
-              icon="map-outline"
-              variant="plain"
-              accessibilityLabel={t("Chat map")}
-              onPress={() => router.push(`/chat/${id}/map`)}
-            />
-          )
-        : undefined,
+      headerRight: () => (
+        <View style={styles.buttons}>
+          {canCall && <CallButtons chatId={id} />}
+          <IconButton
+            icon="map-outline"
+            variant="plain"
+            accessibilityLabel={t("Chat map")}
+            onPress={() => router.navigate({ pathname: "/chat/[id]/map", params: { id } })}
+          />
+        </View>
+      ),
       title,
     };
   }, [
@@ -54,6 +58,9 @@ function NormalHeader() {
     channel,
     community,
     avatarBlobId,
+    canCall,
   ]);
   return <Stack.Screen options={options} />;
 }
+
+const styles = StyleSheet.create({ buttons: { flexDirection: "row" } });

@@ -5,6 +5,7 @@ import { getConversation } from "../../db/conversationQueries";
 import type { AppDatabase } from "../../db/handle";
 import { useDbQuery } from "../../db/liveQuery";
 import { newestSeq } from "../../db/messageQueries";
+import { setActiveConversation } from "../../notifications/activeConversation";
 import { appState } from "../../platform/appState";
 import { maybeEngine } from "../../sync/engineInUse";
 import { refreshScheduled } from "../../sync/scheduled";
@@ -22,6 +23,8 @@ export function ReadMarks() {
     const timer = setTimeout(() => maybeEngine()?.markRead(id), GLANCE_MS);
     return () => clearTimeout(timer);
   }, [id, isLookedAt, seq]);
+
+  useEffect(() => (isLookedAt ? setActiveConversation(id) : undefined), [id, isLookedAt]);
 
   useEffect(() => {
     if (!isLookedAt) return;

@@ -3,9 +3,11 @@ import { useMemo } from "react";
 import type { MessageBubbleProps, MessageHandlers } from "../../bubbles/messageProps";
 import type { MessageRow } from "../../bubbles/messageRow";
 import { isNoteMessage } from "../../bubbles/notices";
-import { isBuilt } from "../../foundation/comingScreens";
 import { usePrefsStore } from "../../foundation/prefs";
+import { POLL_VOTE_PREFIX, RSVP_PREFIX } from "../../model/answerReactions";
+import { pollVoteKey, rsvpKey } from "../../model/contentRules";
 import { getEngine } from "../../sync/engineInUse";
+import { picksSeveral, quizAnswer } from "../../sync/polls";
 import { triggerHaptic } from "../../ui/haptics";
 import type { ChatControls } from "../chatControls";
 
@@ -45,11 +47,25 @@ export function useRowHandlers(controls: ChatControls): RowHandlers {
           pathname: "/media/[blobId]",
           params: { blobId, kind, mime, ...(localUri && { localUri }) },
         }),
+      /** A double tap mustn't take back the answer to a quiz, which it has shown by then. */
+      onVote(messageId, optionId, poll) {
+        const vote = pollVoteKey(optionId);
+        if (picksSeveral(poll)) getEngine().toggleReaction(messageId, vote);
+        else getEngine().chooseAnswer(messageId, vote, POLL_VOTE_PREFIX, quizAnswer(poll) === null);
+      },
+      onAnswerMeetup: (messageId, answer) =>
+        getEngine().chooseAnswer(messageId, rsvpKey(answer), RSVP_PREFIX),
+      onOpenMeetup: ({ message }) =>
+        router.navigate({
+          pathname: "/chat/[id]/map",
+          params: { id: message.conversationId, meetup: message.id },
+        }),
+      onShowVotes: (row: MessageRow) => panels.setState({ votesRow: row }),
       onShowEdits: ({ message }: MessageRow) => panels.setState({ editHistoryId: message.id }),
       onSwipeReply({ message }: MessageRow) {
         if (!isNoteMessage(message)) controls.setReplyTarget(message);
       },
-      onOpenPlan: isBuilt("plan/[planId]/index") ? (planId) => router.push(`/plan/${planId}`) : undefined,
+      onOpenPlan: (planId) => router.navigate({ pathname: "/plan/[planId]", params: { planId } }),
     };
   }, [controls]);
 }

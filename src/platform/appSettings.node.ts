@@ -1,0 +1,3 @@
+import type { AppSettings } from "./contracts";
+
+export const appSettings: AppSettings = { open: null };

@@ -1,0 +1,4 @@
+import type { CallOutputs } from "./contracts";
+
+/** Browsers follow the computer's own choice. */
+export const callOutputs: CallOutputs | null = null;

@@ -1,0 +1,2 @@
+/** Windows have whatever shape they are given. */
+export const screenRotation = { standUpright() {}, free() {} };
