@@ -57,7 +57,7 @@ test("a second device follows every change to a chat", async () => {
   await ana.getByRole("tab", { name: "Favorites" }).click();
   await chat(ana, "Ben").waitFor({ state: "detached" });
   await chat(ana, "Hike").waitFor();
-  await ana.getByRole("tab", { name: "All" }).click();
+  await ana.getByRole("tab", { name: "All", exact: true }).click();
 
   await chat(tablet, "Hike", "1 unread message").waitFor();
   await choose(ana, "Hike", "Mark as read");

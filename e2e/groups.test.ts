@@ -4,7 +4,7 @@ import { setApiToken } from "../src/foundation/api";
 import { api } from "../src/foundation/endpoints";
 import { isoDay } from "../src/foundation/rules/days";
 import { setApiUrl } from "../src/foundation/serverAddress";
-import { press, say } from "./testing/pages";
+import { press, row, say, startGroup } from "./testing/pages";
 import { register } from "./testing/signIn";
 import { startApp } from "./testing/startApp";
 
@@ -137,14 +137,6 @@ async function newcomer(name: string) {
   return page;
 }
 
-async function startGroup(page: Page, name: string, friend: string) {
-  await press(page, "New chat");
-  await page.getByRole("button", { name: /^New group/ }).click();
-  await row(page, friend).last().click();
-  await page.getByLabel("Group name").fill(name);
-  await press(page, "Create group (1)");
-}
-
 /** The path that the group's link leads to. Starts on the group's details. */
 async function inviteByLink(page: Page) {
   await press(page, "Invite via link or QR code");
@@ -173,11 +165,6 @@ async function offers(page: Page, wanted: string[]) {
 async function choose(page: Page, member: string, action: string) {
   await press(page, member);
   await press(page, action);
-}
-
-/** A chat or a person, by what a screen reader says. */
-function row(page: Page, name: string) {
-  return page.getByRole("button", { name: new RegExp(`^${name} `) });
 }
 
 /** There is no page for it yet. */

@@ -99,13 +99,16 @@ test("a database that lost its last fifth gives way to a new one", async () => {
   phone.open();
   await ana.press("Reset local data");
   await ana.press("Reset");
+  await ana.answer("phone calls", false);
   await ana.see("New chat");
 });
 
 /** Settings that have no page yet. */
 function choose(phone: Phone, prefs: object) {
   const database = new DatabaseSync(databaseOf(phone));
-  database.prepare("insert or replace into kv (key, value) values ('prefs', ?)").run(JSON.stringify(prefs));
+  database
+    .prepare("insert or replace into kv (key, value) values ('prefs', ?)")
+    .run(JSON.stringify({ callsAsked: true, ...prefs }));
   database.close();
 }
 

@@ -13,7 +13,7 @@ const ROUNDS = 7;
 /** A chat of a hundred thousand messages, on a phone's processor. */
 export async function main() {
   await onStage(async (stage) => {
-    const page = await phoneWithLongChat(stage);
+    const page = await phoneWithMessages(stage);
     await slowDown(page);
 
     const openings: number[] = [];
@@ -59,20 +59,20 @@ async function keyPresses(page: Page): Promise<number[]> {
   return page.evaluate(() => probes.keyPresses);
 }
 
-/** It shows the chat's newest message. */
-async function phoneWithLongChat({ service, phone }: Stage): Promise<Page> {
+/** It shows the newest message of a chat that has so many. */
+export async function phoneWithMessages({ service, phone }: Stage, count = MESSAGES): Promise<Page> {
   const seed = (messages: number) => service.controls?.seed({ people: 2, chats: 1, messages });
   seed(1);
   const page = await phone("reader");
   await signIn(page, service.url, "p001");
 
   // They come as they would after a long time offline.
-  seed(MESSAGES);
+  seed(count);
   const isThere = new Promise<void>((resolve) =>
     page.on("websocket", (socket) =>
       socket.on("framesent", ({ payload }) => {
         const frame = JSON.parse(String(payload));
-        if (frame.type === "ack" && frame.seq > MESSAGES) resolve();
+        if (frame.type === "ack" && frame.seq > count) resolve();
       }),
     ),
   );
@@ -81,8 +81,7 @@ async function phoneWithLongChat({ service, phone }: Stage): Promise<Page> {
   await isThere;
 
   await page.goto(service.url);
-  await openChat(page); // at the first unread message
-  await page.getByRole("button", { name: "Jump to latest messages" }).click();
+  await openChat(page);
   await page.waitForTimeout(1000);
   return page;
 }

@@ -9,7 +9,16 @@ import type * as FilePage from "./filePage";
 import type * as PageProbes from "./pageProbes";
 import { drawPhotos, sendPhotos } from "./photoChat";
 import type * as PlainPictures from "./plainPictures";
-import { bundle, friendOnline, onStage, partOf, type Stage, scrollingGaps, slowDown } from "./stage";
+import {
+  bundle,
+  friendOnline,
+  mostHeldDuring,
+  onStage,
+  partOf,
+  type Stage,
+  scrollingGaps,
+  slowDown,
+} from "./stage";
 
 /** On the page. */
 declare const probes: typeof PageProbes;
@@ -24,7 +33,7 @@ const ROUNDS = 5;
 /** A chat full of photos, and a file as large as they may be, on a phone's processor. */
 export async function main() {
   await onStage(async (stage) => {
-    const { page, photos } = await phoneWithPhotos(stage);
+    const { page, photos } = await phoneWithPhotos(stage, PHOTOS);
     await slowDown(page);
 
     const texts = await opening(page, "Person 3", `Message ${PHOTOS}`);
@@ -33,17 +42,14 @@ export async function main() {
 
     await openChat(page, "Person 2");
     report({ name: "a picked photo, in the chat after its sending", ms: await sending(page), limitMs: 300 });
-    const gaps = await scrollingGaps(page, async (plain) => {
-      await plain.addScriptTag({ content: await bundle("bench/browser/plainPictures.jsx", "pictures") });
-      await plain.evaluate(([files, count]) => pictures.show(files, count), [photos, PHOTOS] as const);
-    });
+    const gaps = await scrollingGaps(page, (plain) => showPictures(plain, photos));
     report({ name: "frame gap, 95 of 100, scrolling up those photos", ...gaps, goal: 1.2 });
   });
   await onStage(reportLargeFile);
 }
 
 /** They are stored, and both chats have been open before. */
-async function phoneWithPhotos(stage: Stage) {
+export async function phoneWithPhotos(stage: Stage, count: number) {
   const { service, phone } = stage;
   const seed = (messages: number) => service.controls?.seed({ people: 3, chats: 2, messages });
   seed(1);
@@ -51,11 +57,11 @@ async function phoneWithPhotos(stage: Stage) {
   await signIn(page, service.url, "p001");
   const photos = await drawPhotos(page, 40);
   await page.goto(`${service.url}/passkeys`); // a page without chats, which would be drawn again all the time
-  seed(PHOTOS);
+  seed(count);
   const { friend, chatId } = await friendOnline(stage);
-  await sendPhotos(friend, chatId, photos, PHOTOS);
+  await sendPhotos(friend, chatId, photos, count);
   await page.goto(service.url);
-  await page.getByText(`Photo ${PHOTOS}`).first().waitFor();
+  await page.getByText(`Photo ${count}`).first().waitFor();
   for (const name of ["Person 3", "Person 2"]) {
     await page.waitForTimeout(1500);
     await openChat(page, name);
@@ -82,7 +88,21 @@ async function opening(page: Page, name: string, lastText: string): Promise<numb
   return partOf(rounds, 0.5);
 }
 
-function openChat(page: Page, name: string) {
+/** The floor for scrolling through photos. */
+export async function showPictures(
+  plain: Page,
+  photos: string[],
+  options?: Parameters<typeof pictures.show>[2],
+) {
+  await plain.addScriptTag({ content: await bundle("bench/browser/plainPictures.jsx", "pictures") });
+  await plain.evaluate(([files, count, look]) => pictures.show(files, count, look), [
+    photos,
+    PHOTOS,
+    options,
+  ] as const);
+}
+
+export function openChat(page: Page, name: string) {
   return page.getByRole("button", { name }).first().click();
 }
 
@@ -141,29 +161,10 @@ async function reportLargeFile({ service, phone }: Stage) {
     );
     report({ name, ms, floorMs, goal: 1.3 });
   }
-  const verdict = mostHeld <= MOST_HELD_MB ? "" : "  MISSED";
-  console.log(
-    `${"memory that the page holds for it".padEnd(48)}${mostHeld.toFixed(0).padStart(9)} MB  limit ${MOST_HELD_MB} MB${verdict}`,
-  );
+  reportHeld("memory that the page holds for it", mostHeld);
 }
 
-/** In MB, with what the page has not yet cleared away. */
-async function mostHeldDuring(page: Page, work: Promise<unknown>): Promise<number> {
-  const session = await page.context().newCDPSession(page);
-  const held = async () => {
-    const { usedSize, backingStorageSize } = await session.send("Runtime.getHeapUsage");
-    return (usedSize + backingStorageSize) / 1e6;
-  };
-  await session.send("HeapProfiler.collectGarbage");
-  const before = await held();
-  let most = before;
-  let isOver = false;
-  void work.finally(() => {
-    isOver = true;
-  });
-  while (!isOver) {
-    most = Math.max(most, await held());
-    await page.waitForTimeout(30);
-  }
-  return most - before;
+export function reportHeld(name: string, mb: number) {
+  const verdict = mb <= MOST_HELD_MB ? "" : "  MISSED";
+  console.log(`${name.padEnd(48)}${mb.toFixed(0).padStart(9)} MB  limit ${MOST_HELD_MB} MB${verdict}`);
 }

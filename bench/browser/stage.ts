@@ -15,7 +15,7 @@ declare const probes: typeof PageProbes;
 export interface Stage {
   service: Awaited<ReturnType<typeof createService>>;
   /** A browser of its own, with its files on disk: without, SQLite would be many times slower. */
-  phone(name: string): Promise<Page>;
+  phone(name: string, browserArgs?: readonly string[]): Promise<Page>;
 }
 
 /** How much slower a middling phone is than this machine. */
@@ -23,15 +23,16 @@ const SLOWDOWN = 4;
 
 /** The app as people get it, on a service of its own. Its pages have `pageProbes.ts` under the name `probes`. */
 export async function onStage(play: (stage: Stage) => Promise<void>) {
-  const service = await createService({ port: 0, dataDir: null, test: true, pages: process.env.PAGES });
+  const pages = process.env.PAGES;
+  const service = await createService({ port: 0, dataDir: null, test: true, allowsPlaying: true, pages });
   const profiles = mkdtempSync(join(tmpdir(), "tolvex-bench-"));
   const contexts: BrowserContext[] = [];
   // An init script runs in a function, where a constant is no property of the window.
   const script = `${await bundle("bench/browser/pageProbes.ts", "probes")}\nwindow.probes = probes;`;
-  const phone = async (name: string) => {
+  const phone = async (name: string, browserArgs: readonly string[] = []) => {
     const context = await chromium.launchPersistentContext(join(profiles, name), {
       executablePath: process.env.CHROME,
-      args: ["--no-sandbox"],
+      args: ["--no-sandbox", ...browserArgs],
       viewport: { width: 412, height: 915 },
     });
     contexts.push(context);
@@ -48,9 +49,9 @@ export async function onStage(play: (stage: Stage) => Promise<void>) {
 }
 
 /** From here on the page has a phone's processor. */
-export async function slowDown(page: Page) {
+export async function slowDown(page: Page, rate = SLOWDOWN) {
   const session = await page.context().newCDPSession(page);
-  await session.send("Emulation.setCPUThrottlingRate", { rate: SLOWDOWN });
+  await session.send("Emulation.setCPUThrottlingRate", { rate });
 }
 
 /** The second account of the service's seeds, with a phone that needs no browser. */
@@ -99,6 +100,35 @@ async function scroll(page: Page): Promise<number> {
 /** The value under which that part of all values lies: 0.5 for the middle one. */
 export function partOf(values: number[], part: number): number {
   return [...values].sort((a, b) => a - b)[Math.ceil(part * values.length) - 1];
+}
+
+/**
+ * What the page holds in memory for it, in MB. With what it has not yet cleared away, unless `clearsFirst`: after many
+ * small files, that says more of the browser than of the app.
+ */
+export async function mostHeldDuring(
+  page: Page,
+  work: Promise<unknown>,
+  { clearsFirst = false } = {},
+): Promise<number> {
+  const session = await page.context().newCDPSession(page);
+  const held = async () => {
+    if (clearsFirst) await session.send("HeapProfiler.collectGarbage");
+    const { usedSize, backingStorageSize } = await session.send("Runtime.getHeapUsage");
+    return (usedSize + backingStorageSize) / 1e6;
+  };
+  await session.send("HeapProfiler.collectGarbage");
+  const before = await held();
+  let most = before;
+  let isOver = false;
+  void work.finally(() => {
+    isOver = true;
+  });
+  while (!isOver) {
+    most = Math.max(most, await held());
+    await page.waitForTimeout(clearsFirst ? 300 : 30);
+  }
+  return most - before;
 }
 
 export async function bundle(entry: string, globalName?: string): Promise<string> {

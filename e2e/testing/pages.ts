@@ -9,3 +9,24 @@ export async function say(page: Page, text: string) {
   await page.getByLabel("Message", { exact: true }).fill(text);
   await press(page, "Send");
 }
+
+/** A chat or a person, by what a screen reader says. */
+export function row(page: Page, name: string) {
+  return page.getByRole("button", { name: new RegExp(`^${name} `) });
+}
+
+export async function startGroup(page: Page, name: string, ...friends: string[]) {
+  await press(page, "New chat");
+  await page.getByRole("button", { name: /^New group/ }).click();
+  // First, since only the new page has it: the friends also stand on the one below.
+  await page.getByLabel("Group name").fill(name);
+  for (const friend of friends) await row(page, friend).last().click();
+  await press(page, `Create group (${friends.length})`);
+}
+
+/** The controls of a call leave its pictures alone until the mouse moves. */
+export async function pressInCall(page: Page, name: string) {
+  await page.mouse.move(200, 300);
+  await page.mouse.move(210, 310);
+  await press(page, name);
+}

@@ -52,7 +52,7 @@ async function tourAs({ screens, looks, takesPictures }: Tour, script: string) {
       await speak(page.context(), looks[0].language);
       await page.goto(BLANK);
       watchRequests(page);
-      page.on("filechooser", (chooser) => chooser.setFiles(PHOTOS));
+      page.on("filechooser", (chooser) => chooser.setFiles(chooser.isMultiple() ? PHOTOS : PHOTOS[0]));
       pages.set(name, page);
     }
     const visits: Visit[] = [];
@@ -108,7 +108,7 @@ async function visit(page: Page, screen: TourScreen, looks: Look[], takesPicture
 async function reach(page: Page, { taps = [], shows }: TourScreen, language: Language) {
   for (const step of taps) {
     if (typeof step === "object" && "write" in step) {
-      await page.locator("textarea:focus").fill(step.write, { timeout: START_MS });
+      await page.locator(":is(input, textarea):focus").fill(step.write, { timeout: START_MS });
       continue;
     }
     const isHeld = typeof step === "object";

@@ -48,6 +48,14 @@ export class AppRun {
     this.attempt(() => this.engine.global.expo.modules[module].emit(name, this.engine.copy(event)));
   }
 
+  /** Work that a library has the script do, also without a screen. */
+  startTask(name: string, data: object) {
+    this.phone.tray.running++;
+    this.timers.goOn();
+    const id = this.phone.tray.running;
+    this.soon(() => this.engine.global.RN$AppRegistry.startHeadlessTask(id, name, this.engine.copy(data)));
+  }
+
   /** The app comes to the front. */
   goOn() {
     this.timers.goOn();
@@ -58,10 +66,10 @@ export class AppRun {
     this.attempt(() => this.engine.global.RN$AppRegistry.runApplication("main", start));
   }
 
-  /** It goes to the background, where none of its timers go off. */
+  /** It goes to the background, where none of its timers go off unless it has work to do there. */
   rest() {
     this.emit("appStateDidChange", { app_state: "background" });
-    this.timers.rest();
+    if (this.phone.tray.running === 0) this.timers.rest();
   }
 
   onEnd(run: () => void) {

@@ -1,4 +1,6 @@
 import type { Script } from "node:vm";
+import { CallTray, pressRing } from "../native/calls";
+import { NotificationTray, noticeFor, runTasks } from "../native/notifications";
 import type { Permission } from "../native/permissions";
 import { AppRun } from "./AppRun";
 import type { Problems } from "./Problems";
@@ -7,6 +9,8 @@ import type { Problems } from "./Problems";
 export class Phone {
   readonly secrets = new Map<string, string>();
   readonly permissions = new Map<string, Permission>();
+  readonly tray = new NotificationTray();
+  readonly callTray = new CallTray();
   readonly barStyles = { status: "", navigation: "" };
   isAppInFront = false;
   /** What the system wants to know of the person, in front of the app. */
@@ -37,6 +41,35 @@ export class Phone {
     this.run ??= new AppRun(this, this.bundle);
   }
 
+  /** The service pushes something without words, which the app has to open. */
+  receive(push: object) {
+    this.wake();
+    const dataString = JSON.stringify(push);
+    runTasks(this, { notification: null, data: { body: dataString, dataString } });
+  }
+
+  /** Somebody taps a notification, or a button of it that opens the app. */
+  tap(identifier: string, actionIdentifier = "expo.modules.notifications.actions.DEFAULT") {
+    const isRunning = this.run !== null;
+    this.tray.response = { actionIdentifier, notification: noticeFor(this.tray.shown.get(identifier)!) };
+    this.tray.shown.delete(identifier);
+    this.open();
+    if (!isRunning) return;
+    this.app.emitFrom("ExpoNotificationsEmitter", "onDidReceiveNotificationResponse", this.tray.response);
+  }
+
+  /** Somebody uses a button of a notification. */
+  respond(identifier: string, actionIdentifier: string, userText?: string) {
+    const notification = noticeFor(this.tray.shown.get(identifier)!);
+    this.wake();
+    runTasks(this, { actionIdentifier, userText, notification });
+  }
+
+  /** Somebody uses a button of the notification that rings. */
+  pickUp(button: "answer" | "decline") {
+    pressRing(this, button);
+  }
+
   /** The app goes to the background. */
   leave() {
     this.isAppInFront = false;
@@ -48,6 +81,7 @@ export class Phone {
     this.question = null;
     this.run?.end();
     this.run = null;
+    this.tray.running = 0;
   }
 
   pressBack() {

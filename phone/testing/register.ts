@@ -12,6 +12,8 @@ export async function register(person: Person, server: string) {
   await person.write("Display name", person.name);
   await person.write("Password", "password");
   await person.press("Create account");
+  await person.answer("phone calls", false);
+  await person.answer("notifications", true);
   await createKeys(person);
 }
 

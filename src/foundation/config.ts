@@ -9,3 +9,6 @@ export const LINK_SCHEME = expo.scheme;
 
 /** Where the service lives, and what every link that the app writes or opens begins with. Android's filters name it too. */
 export const WEB_ORIGIN = expo.extra.webOrigin;
+
+/** Where maps get their streets from. Without it they show the outline of the world. */
+export const MAP_STYLE_SERVICE = expo.extra.mapStyleService;

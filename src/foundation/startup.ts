@@ -2,15 +2,7 @@
  * What runs at every start, also when the system wakes the app without a screen. Each stage relies on the ones
  * before it, so they are loaded one by one: static imports would all load first, in an order of their own.
  */
-const STAGES = [
-  globals,
-  mediaGlobals,
-  crashReporting,
-  language,
-  backgroundLocation,
-  notificationsAndCalls,
-  router,
-];
+const STAGES = [globals, crashReporting, language, backgroundTasks, router];
 
 export function startUp() {
   for (const run of STAGES) run();
@@ -23,9 +15,6 @@ function globals() {
   const { randomBytes }: typeof import("../platform/random") = require("../platform/random");
   setRandomBytes(randomBytes);
 }
-
-/** Before any code of a call's media room. */
-function mediaGlobals() {}
 
 /** Fixes which account this process works for, and catches what fails from here on. */
 function crashReporting() {
@@ -41,11 +30,11 @@ function language() {
   readConsentFrom(db);
 }
 
-/** Defines the task that the system wakes the app for. */
-function backgroundLocation() {}
-
-/** Defines their tasks too. */
-function notificationsAndCalls() {}
+/** What the system may wake the app for. Pages are never woken, and do without that code. */
+function backgroundTasks() {
+  const tasks: typeof import("./backgroundTasks") = require("./backgroundTasks");
+  tasks.defineBackgroundTasks();
+}
 
 function router() {
   require("expo-router/entry");

@@ -1,0 +1,107 @@
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { answerCall } from "./native/calls";
+import type { Person } from "./testing/Person";
+import { register } from "./testing/register";
+import { startPhones } from "./testing/startPhones";
+
+const PATIENCE = { timeout: 30_000 };
+
+let phones: Awaited<ReturnType<typeof startPhones>>;
+let ana: Person;
+let ben: Person;
+
+beforeAll(async () => {
+  phones = await startPhones();
+  ana = phones.newPerson("Ana");
+  ben = phones.newPerson("Ben");
+  for (const newcomer of [ana, ben]) await register(newcomer, phones.url);
+  await ana.press("New chat");
+  await ana.press(/^Ben /);
+});
+afterAll(() => phones.close());
+
+test("a closed app rings, and answers", async () => {
+  ben.phone.kill();
+  await ana.press("Voice call");
+  await ana.answer("the microphone", true);
+  await expect.poll(ringsAtBen, PATIENCE).toEqual(["Ana"]);
+  await ana.see("Ringing…");
+  ben.phone.pickUp("answer");
+  await ben.answer("the microphone", true);
+  await expect.poll(participants, PATIENCE).toHaveLength(2);
+  expect(ben.phone.callTray.ongoing?.title).toBe("Call in progress");
+  await endCall(ben);
+  await ana.see("Voice call");
+  expect(ben.phone.callTray.ongoing).toBeNull();
+});
+
+test("it declines without a screen", async () => {
+  ben.phone.kill();
+  await ana.press("Voice call");
+  await expect.poll(ringsAtBen, PATIENCE).toEqual(["Ana"]);
+  ben.phone.pickUp("decline");
+  await ana.see("Call ended");
+  expect(ben.phone.app.screen.all()).toHaveLength(0);
+});
+
+test("a missed call is called back from its notification", async () => {
+  ben.phone.kill();
+  await ana.press("Voice call");
+  await expect.poll(ringsAtBen, PATIENCE).toEqual(["Ana"]);
+  await ana.press("End");
+  await expect.poll(ringsAtBen, PATIENCE).toEqual([]);
+  const missed = [...ben.phone.tray.shown.values()].find(
+    ({ content }) => content.body === "Missed voice call",
+  );
+  ben.phone.tap(missed!.identifier, "call-back");
+  await ana.press("Accept call");
+  await expect.poll(participants, PATIENCE).toHaveLength(2);
+});
+
+test("calls ring like phone calls once the phone's settings allow it", async () => {
+  await endCall(ben);
+  await ana.see("Voice call");
+  ben.phone.kill();
+  ben.phone.open();
+  await ben.openTab("Settings");
+  await ben.press(/^Ring like phone calls/);
+  await ben.answer("phone calls", true);
+  await ben.press("OK");
+  await ben.answer("the calling accounts", true);
+  await ben.see("Calls ring like phone calls");
+
+  ben.phone.kill();
+  await ana.press("Voice call");
+  const { onCallScreen } = ben.phone.callTray;
+  const rings = async () => [await ringsAtBen(), ...onCallScreen.values()];
+  await expect.poll(rings, PATIENCE).toEqual([[], "Ana"]);
+  answerCall(ben.phone);
+  await expect.poll(participants, PATIENCE).toHaveLength(2);
+  await endCall(ana);
+  await expect.poll(() => onCallScreen.size).toBe(0);
+});
+
+/** The page changes once the call is connected, and its buttons with it. */
+async function endCall(person: Person) {
+  await person.see("Unmute");
+  await person.press("End");
+}
+
+/** Brings the pushes that wait for his phone. Answers who rings there. */
+async function ringsAtBen() {
+  const { service, controls } = phones;
+  const { phone } = ben;
+  const user = service.store.first<{ id: string }>("select id from users where username = 'ben'")!;
+  for (const { id, data, title, body } of controls!.pushes({ empty: true })) {
+    if (data.to !== user.id) continue;
+    // Those with words are the system's business.
+    if (body) phone.tray.shown.set(id, { identifier: id, content: { title, body, data }, date: Date.now() });
+    else phone.receive(data);
+  }
+  await new Promise((done) => setTimeout(done, 50));
+  return [...ben.phone.callTray.ringing.values()].map(({ title }) => title);
+}
+
+function participants() {
+  return phones.service.calls.all.flatMap((call) => [...call.participants]);
+}
