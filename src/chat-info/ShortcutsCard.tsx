@@ -4,7 +4,6 @@ import { useE2eeStore } from "../crypto/e2eeStore";
 import { useDbQuery } from "../db/liveQuery";
 import { listStarred } from "../db/messageQueries";
 import { sharedCounts } from "../db/sharedContent";
-import { isBuilt } from "../foundation/comingScreens";
 import { t, tn } from "../foundation/i18n";
 import { plansIn } from "../plans/planQueries";
 import { Row } from "../ui/controls/Row";
@@ -23,7 +22,7 @@ export function ShortcutsCard() {
       <MediaRow />
       <EncryptionRow />
       <PlansRow />
-      {isBuilt("chat/[id]/map") && <MapRow />}
+      <MapRow />
       <ExportRow />
     </RowCard>
   );
@@ -104,7 +103,7 @@ function EncryptionRow() {
       tint="#1FA971"
       label={t("Encryption")}
       description={isSealed ? sealedText : t("Encrypted end to end once everyone has updated Tolvex.")}
-      onPress={hasCode || isBuilt("encryption") ? open : undefined}
+      onPress={open}
     />
   );
 }

@@ -4,6 +4,8 @@ export type MigrationStep = {
   tag: string;
   /** Statements, with a line "--> statement-breakpoint" between them. */
   sql: string;
+  /** It only makes the app quicker: on a full disk it waits for another start. No later step may need it. */
+  canWait?: boolean;
 };
 
 /** In the order in which they run. Files on people's phones stopped at any of them: add, never change. */
@@ -573,7 +575,9 @@ CREATE INDEX messages_meetup_idx ON messages (client_ts) WHERE kind = 'meetup'`,
   {
     when: 1798818900000,
     tag: "0028_finding",
-    // What matches a single letter is read off one list, in place of one for each word that begins with it.
+    // What matches a single letter is read off one list, in place of one for each word that begins with it. The search
+    // index is written anew for that, which takes as much space again.
+    canWait: true,
     sql: `CREATE INDEX messages_time_idx ON messages (coalesce(server_ts, client_ts))
   WHERE hidden_locally = 0 AND deleted_at IS NULL
 --> statement-breakpoint
@@ -586,6 +590,9 @@ CREATE VIRTUAL TABLE messages_fts_by_letter USING fts5(
 --> statement-breakpoint
 INSERT INTO messages_fts_by_letter (rowid, message_id, conversation_id, body)
 SELECT rowid, message_id, conversation_id, body FROM messages_fts
+--> statement-breakpoint
+INSERT INTO messages_fts_by_letter (messages_fts_by_letter, rank)
+SELECT k, v FROM messages_fts_config WHERE k = 'secure-delete'
 --> statement-breakpoint
 DROP TABLE messages_fts
 --> statement-breakpoint

@@ -121,6 +121,29 @@ test("what belongs to a message, chat or moment goes with it", () => {
   expect(["message_edits", "sealed_reactions", "live_keys", "moment_seals"].map(count)).toEqual([0, 0, 0, 0]);
 });
 
+test("a full disk keeps nobody from their chats: what only makes the app quicker waits for room", () => {
+  const { db, migrate } = databaseAt(27);
+  const text = Array.from({ length: 5000 }, (_, index) => `word${index}`).join(" ");
+  db.run(sql`INSERT INTO messages_fts (message_id, conversation_id, body) VALUES ('m', 'c', ${text})`);
+  const { size } = db.get<{ size: number }>(sql`SELECT page_count AS size FROM pragma_page_count`);
+  db.run(sql.raw(`PRAGMA max_page_count = ${size + 2}`));
+  const found = () => db.all(sql`SELECT message_id FROM messages_fts WHERE messages_fts MATCH 'word77'`);
+
+  migrate(MIGRATIONS);
+  expect(found()).toHaveLength(1);
+  expect(hasQuickSearch(db)).toBe(false);
+  db.run(sql`PRAGMA max_page_count = 100000`);
+  migrate(MIGRATIONS);
+  expect(found()).toHaveLength(1);
+  expect(hasQuickSearch(db)).toBe(true);
+});
+
+function hasQuickSearch(db: AppDatabase) {
+  return (
+    db.all(sql`SELECT 1 FROM sqlite_schema WHERE name = 'messages_fts' AND sql LIKE '%prefix%'`).length > 0
+  );
+}
+
 function databaseAt(lastMigration: number): { db: AppDatabase; migrate: (set: MigrationSet) => void } {
   const connection = openConnection(":memory:");
   const db = handleOver(() => connection);

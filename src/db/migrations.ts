@@ -7,7 +7,14 @@ export type MigrationSet = {
   journal: {
     version: string;
     dialect: string;
-    entries: { idx: number; version: string; when: number; tag: string; breakpoints: boolean }[];
+    entries: {
+      idx: number;
+      version: string;
+      when: number;
+      tag: string;
+      breakpoints: boolean;
+      canWait?: boolean;
+    }[];
   };
   /** SQL by "m" and the entry's number in four digits. */
   migrations: Record<string, string>;
@@ -17,12 +24,13 @@ export const MIGRATIONS: MigrationSet = {
   journal: {
     version: "7",
     dialect: "sqlite",
-    entries: MIGRATION_STEPS.map(({ when, tag }, idx) => ({
+    entries: MIGRATION_STEPS.map(({ when, tag, canWait }, idx) => ({
       idx,
       version: "6",
       when,
       tag,
       breakpoints: true,
+      canWait,
     })),
   },
   migrations: Object.fromEntries(MIGRATION_STEPS.map((step, idx) => [keyOf(idx), step.sql])),
@@ -30,10 +38,10 @@ export const MIGRATIONS: MigrationSet = {
 
 /** Brings a database up to date. A migration that fails leaves nothing behind and stops the rest. */
 export function migrateNow(db: AppDatabase, { journal, migrations }: MigrationSet) {
-  const steps = journal.entries.map(({ idx, tag, when }) => {
+  const steps = journal.entries.map(({ idx, tag, when, canWait }) => {
     const text = migrations[keyOf(idx)];
     if (!text) throw new Error(`Missing migration: ${tag}`);
-    return { when, statements: text.split("--> statement-breakpoint") };
+    return { when, canWait, statements: text.split("--> statement-breakpoint") };
   });
 
   // The query builder's own table for this, in its form, so that its tools understand the file.
@@ -43,7 +51,7 @@ export function migrateNow(db: AppDatabase, { journal, migrations }: MigrationSe
   const received = db.all<{ when: number }>(sql`SELECT created_at AS "when" FROM __drizzle_migrations`);
   const done = new Set(received.map((row) => row.when));
 
-  for (const { when, statements } of steps) {
+  for (const { when, canWait, statements } of steps) {
     if (done.has(when)) continue;
     try {
       db.transaction((tx) => {
@@ -51,6 +59,7 @@ export function migrateNow(db: AppDatabase, { journal, migrations }: MigrationSe
         tx.run(sql`INSERT INTO __drizzle_migrations (hash, created_at) VALUES ('', ${when})`);
       });
     } catch (error) {
+      if (canWait && error instanceof DatabaseError && error.failure === "full") continue;
       throw asDamage(error);
     }
   }

@@ -51,6 +51,24 @@ test("what is left out takes no place from the other finds", () => {
 });
 
 test.each([
+  ["👋", ["[👋🏽] Hi from the coast ❤️", `…${"so ".repeat(13)}[👋]`]],
+  ["❤️", ["👋🏽 Hi from the coast [❤️]"]],
+  ["👋 ❤", ["[👋🏽] Hi from the coast ❤️"]],
+  ["hi 👋", ["👋🏽 [Hi] from the coast ❤️"]],
+  ["👋🏿", []],
+  ["コーヒー", ["美味しい[コーヒー]でした, wow"]],
+  ["wow 美味", ["美味しいコーヒーでした, [wow]"]],
+  ["bye ❤️", []],
+])("emoji, and words without spaces between them, are found too: %s", (text, expected) => {
+  add(`Bye ${"so ".repeat(99)}👋`, 1);
+  add("👋🏽 Hi from the coast ❤️", 2);
+  add("美味しいコーヒーでした, wow", 0);
+  add("A secret 👋 ❤️", 3, { conversationId: "locked" });
+  const hits = ftsSearch(db, text, { without: new Set(["locked"]) });
+  expect(hits.map(({ snippet }) => snippet.replace("\u0001", "[").replace("\u0002", "]"))).toEqual(expected);
+});
+
+test.each([
   ['say "hi', ['They say "hi" there']],
   ["hi OR bye", []],
   ["NOT bye", []],

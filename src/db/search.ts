@@ -21,15 +21,16 @@ interface SearchOptions {
   without?: ReadonlySet<string>;
 }
 
-/** Messages with a word beginning like each of the given ones, newest first. */
+/** Messages with a word beginning like each of the given ones, newest first. Emoji count as words. */
 export function ftsSearch(
   db: AppDatabase,
   text: string,
   { limit = 50, without = new Set() }: SearchOptions = {},
 ): SearchHit[] {
-  const terms = searchTerms(text);
-  if (!terms) return [];
-  const search = { terms, limit, without: JSON.stringify([...without]) };
+  const signs = [...new Set(text.match(UNINDEXED)?.map((sign) => sign.replace(/\uFE0F$/, "")))];
+  const terms = searchTerms(text.replace(UNINDEXED, " "));
+  const search = { terms, signs, limit, without: JSON.stringify([...without]) };
+  if (!terms) return signs.length > 0 ? hitsOfSigns(db, search) : [];
   // A letter is in nearly all messages, and to look at every hit takes long. What is rare has few.
   const recent = hitsSince(db, search, startOfRecent(db));
   return recent.length === limit ? recent : hitsSince(db, search, { at: 0, row: 0 });
@@ -47,9 +48,18 @@ function startOfRecent(db: AppDatabase): { at: number; row: number } {
       order by at desc limit ${RECENT_MESSAGES})`);
 }
 
+interface Search {
+  terms: string;
+  /** What the texts hold beside these words, as written. */
+  signs: string[];
+  limit: number;
+  /** As JSON. */
+  without: string;
+}
+
 function hitsSince(
   db: AppDatabase,
-  { terms, limit, without }: { terms: string; limit: number; without: string },
+  { terms, signs, limit, without }: Search,
   { at, row }: { at: number; row: number },
 ): SearchHit[] {
   // The plus signs keep SQLite from looking up hits one by one, each of which would be a search of its own.
@@ -58,7 +68,8 @@ function hitsSince(
       select rowid as id, sender_id, coalesce(server_ts, client_ts) as at
       from messages
       where hidden_locally = 0 and deleted_at is null and coalesce(server_ts, client_ts) >= ${at}
-        and +rowid in (select rowid from messages_fts where messages_fts match ${terms} and rowid >= ${row})
+        and +rowid in (
+          select rowid from messages_fts where messages_fts match ${terms} and rowid >= ${row} and ${hasAll(signs)})
         and conversation_id not in (select value from json_each(${without}))
       order by at desc limit ${limit})
     select
@@ -68,6 +79,47 @@ function hitsSince(
     where messages_fts match ${terms} and messages_fts.rowid >= (select min(id) from newest)
     order by at desc`);
 }
+
+/** Reads all texts, which takes less time than to look up a letter. */
+function hitsOfSigns(db: AppDatabase, { signs, limit, without }: Search): SearchHit[] {
+  const hits = db.all<SearchHit>(sql`
+    select
+      message_id as messageId, messages.conversation_id as conversationId, sender_id as senderId,
+      coalesce(server_ts, client_ts) as at, body as snippet
+    from messages_fts cross join messages on messages.rowid = messages_fts.rowid
+    where ${hasAll(signs)} and hidden_locally = 0 and deleted_at is null
+      and messages.conversation_id not in (select value from json_each(${without}))
+    order by at desc limit ${limit}`);
+  return hits.map((hit) => ({ ...hit, snippet: excerptAround(hit.snippet, signs[0]) }));
+}
+
+function hasAll(signs: string[]) {
+  if (signs.length === 0) return sql`true`;
+  return sql`not exists (select 1 from json_each(${JSON.stringify(signs)}) where instr(body, value) = 0)`;
+}
+
+/** What follows is cut off by the screen. */
+function excerptAround(body: string, sign: string): string {
+  const start = body.indexOf(sign);
+  const [end = ""] = REST_OF_EMOJI.exec(body.slice(start + sign.length, start + MOST_UNITS)) ?? [];
+  const found = sign + end;
+  const before = body.slice(Math.max(0, start - UNITS_BEFORE), start);
+  return [
+    start > UNITS_BEFORE ? `…${before.replace(/^\S*\s/, "")}` : before,
+    `\u0001${found}\u0002`,
+    body.slice(start + found.length, start + MOST_UNITS),
+  ].join("");
+}
+
+const UNITS_BEFORE = 40;
+const MOST_UNITS = 400;
+
+const EMOJI = String.raw`\p{Regional_Indicator}{2}|\p{Extended_Pictographic}(?:\p{Emoji_Modifier}|\uFE0F|\u200D\p{Extended_Pictographic})*`;
+/** In these, words stand side by side without a space: the index takes a whole sentence for one. */
+const UNSPACED = String.raw`[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\u30FC\p{sc=Thai}\p{sc=Lao}\p{sc=Khmer}\p{sc=Myanmar}]+`;
+const UNINDEXED = new RegExp(`${EMOJI}|${UNSPACED}`, "gu");
+/** Found by a hand, a dark hand must stay whole. */
+const REST_OF_EMOJI = /^(?:\p{Emoji_Modifier}|\uFE0F|\u200D\p{Extended_Pictographic})*/u;
 
 /** What a message is found by, or null. */
 export function searchableText(kind: string, content: unknown): string | null {

@@ -6,7 +6,7 @@ import type { Message } from "../../db/messageQueries";
 import { allMemberIds, listUsers } from "../../db/peopleQueries";
 import { messages } from "../../db/schema/chats";
 import { attachmentsOf } from "../../media-pipeline/contentMedia";
-import { SHARE_DIR } from "../../media-pipeline/mediaCache";
+import { beingFilled, SHARE_DIR } from "../../media-pipeline/mediaCache";
 import { isViewOnce } from "../../media-pipeline/viewOnce";
 import { uuidv7 } from "../../model/ids";
 import { LIMITS } from "../../model/limits";
@@ -66,9 +66,9 @@ export async function exportChat(
   const chat = chatToExport(db, options);
   if (!chat) return null;
 
-  removeOlderExports();
+  removeExports();
   const folder = `${SHARE_DIR}/${PREFIX}${uuidv7()}`;
-  running.add(folder);
+  beingFilled.add(folder);
   try {
     const write = options.withMedia ? writeArchive : writeText;
     const file = await write(db, chat, folder, options);
@@ -78,7 +78,7 @@ export async function exportChat(
     fileStore.delete(folder);
     throw error;
   } finally {
-    running.delete(folder);
+    beingFilled.delete(folder);
   }
 }
 
@@ -209,12 +209,11 @@ function turnsUntil(signal: AbortSignal) {
 
 /** Each run has a folder of its own: one that was cancelled may still be ending while the next begins. */
 const PREFIX = "export-";
-const running = new Set<string>();
 
-/** The app that got one reads it when it likes, so it stays until somebody exports again. */
-function removeOlderExports() {
+/** All that are written. The app that got one reads it when it likes, so it stays until somebody exports again. */
+export function removeExports() {
   for (const { name } of fileStore.list(SHARE_DIR)) {
     const folder = `${SHARE_DIR}/${name.split("/", 1)[0]}`;
-    if (name.startsWith(PREFIX) && !running.has(folder)) fileStore.delete(folder);
+    if (name.startsWith(PREFIX) && !beingFilled.has(folder)) fileStore.delete(folder);
   }
 }

@@ -7,7 +7,7 @@ import { sharing } from "../../platform/sharing";
 import { getEngine } from "../../sync/engineInUse";
 import { tell } from "../../ui/ask";
 import { whenSheetsSettled } from "../../ui/sheets";
-import { type ExportProgress, exportChat } from "./exportChat";
+import { type ExportProgress, exportChat, removeExports } from "./exportChat";
 
 interface ExportOfPage {
   conversationId: string;
@@ -22,15 +22,17 @@ export function useExport({ conversationId, meId, onEnd }: ExportOfPage) {
   const run = useRef<AbortController | null>(null);
   useEffect(() => () => run.current?.abort(), []);
 
-  /** The sheet keeps its look while it closes. */
-  const leave = async () => {
-    run.current = null;
+  /** The sheet keeps its look while it closes, and "Cancel" its effect. */
+  const leave = async (ending = run.current) => {
     onEnd();
     await whenSheetsSettled();
-    if (!run.current) setProgress(null);
+    if (run.current !== ending) return;
+    run.current = null;
+    setProgress(null);
   };
   const cancel = () => {
     run.current?.abort();
+    run.current = null;
     void leave();
   };
 
@@ -46,7 +48,8 @@ export function useExport({ conversationId, meId, onEnd }: ExportOfPage) {
         ...{ conversationId, meId, withMedia, onProgress, signal },
       });
       await leave();
-      if (file)
+      if (signal.aborted) removeExports();
+      else if (file)
         await sharing.file(fileStore.addressOf(file.place), { mime: file.mimeType, title: file.title });
     } catch (error) {
       if (signal.aborted) return;

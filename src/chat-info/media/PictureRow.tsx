@@ -47,7 +47,7 @@ function Cell({ item: { attachment, kind }, look }: { item: SharedMedia; look: V
       {...ROW_FOCUS}
       accessibilityRole="button"
       accessibilityLabel={mediaWord(kind)}
-      onPress={() => router.push({ pathname: "/media/[blobId]", params: { blobId, kind, mime } })}
+      onPress={() => router.navigate({ pathname: "/media/[blobId]", params: { blobId, kind, mime } })}
       style={look}
     >
       <AttachmentThumb attachment={attachment} />

@@ -6,14 +6,28 @@ import { Card } from "./Card";
 import { Divider } from "./Divider";
 import { ROW_TEXT_START } from "./Row";
 
+interface SectionProps {
+  label: string;
+  children: ReactNode;
+}
+
 /** A card of rows under its label. */
-export function Section({ label, children }: { label: string; children: ReactNode }) {
+export function Section({ label, children }: SectionProps) {
+  return (
+    <Labelled label={label}>
+      <RowCard>{children}</RowCard>
+    </Labelled>
+  );
+}
+
+/** Anything else under such a label. */
+export function Labelled({ label, children }: SectionProps) {
   return (
     <View style={styles.section}>
       <ThemedText type="caption" secondary accessibilityRole="header" style={styles.label}>
         {label}
       </ThemedText>
-      <RowCard>{children}</RowCard>
+      {children}
     </View>
   );
 }
