@@ -12,6 +12,8 @@ export class Phone {
   readonly tray = new NotificationTray();
   readonly callTray = new CallTray();
   readonly barStyles = { status: "", navigation: "" };
+  /** The app's own on the home screen; null is the usual one. */
+  icon: string | null = null;
   isAppInFront = false;
   /** What the system wants to know of the person, in front of the app. */
   question: { about: string; answer: (value: unknown) => void } | null = null;

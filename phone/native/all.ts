@@ -2,6 +2,7 @@ import type { AppRun } from "../machine/AppRun";
 import type { Answers } from "../machine/nativeModules";
 import { animations } from "./animations";
 import { appFacts } from "./appFacts";
+import { appIcon } from "./appIcon";
 import { assets } from "./assets";
 import { calls } from "./calls";
 import { camera } from "./camera";
@@ -26,6 +27,7 @@ import { views } from "./views";
 const SUBJECTS = [
   animations,
   appFacts,
+  appIcon,
   assets,
   calls,
   camera,

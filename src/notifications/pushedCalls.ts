@@ -41,9 +41,13 @@ export async function runCallPush(data: unknown): Promise<Outcome> {
     dismiss,
   });
   if (push.type === "call.end") return outcome;
-  if (isOver())
-    await dismiss(push.callId); // meanwhile
-  else await confirmRing(push);
+  if (isOver()) {
+    // It ended while this phone got ready to ring.
+    nativeCalls.reportRingOver(push.callId, "remote");
+    await dismiss(push.callId);
+  } else {
+    await confirmRing(push);
+  }
   await nativeCalls.whenQuiet(push.callId);
   return outcome;
 }

@@ -11,6 +11,7 @@ import { StyleSheet, View } from "react-native";
 import type { MapPinProps, MapViewProps } from "./mapContract";
 
 const COMPASS_BELOW = 44;
+const SCALE_BELOW = 88;
 
 /** Import it only where a map is about to show: the library is large. */
 export function MapView({
@@ -18,6 +19,7 @@ export function MapView({
   look,
   start,
   showsMe = false,
+  showsScale = false,
   credits,
   children,
   ...events
@@ -43,6 +45,8 @@ export function MapView({
       attributionPosition={credits}
       compass
       compassPosition={{ ...credits, top: credits.top + COMPASS_BELOW }}
+      scaleBar={showsScale}
+      scaleBarPosition={{ ...credits, top: credits.top + SCALE_BELOW }}
       touchPitch={false}
       onPress={onPress}
       onRegionWillChange={onMoveStart}

@@ -1,5 +1,12 @@
 import "./mapView.css";
-import { AttributionControl, Map as LibraryMap, Marker, NavigationControl, setWorkerUrl } from "maplibre-gl";
+import {
+  AttributionControl,
+  Map as LibraryMap,
+  Marker,
+  NavigationControl,
+  ScaleControl,
+  setWorkerUrl,
+} from "maplibre-gl";
 import {
   createContext,
   memo,
@@ -15,7 +22,7 @@ import { Pressable } from "react-native";
 import { t } from "../foundation/i18n";
 import { location } from "./location";
 import type { Fix } from "./locationContract";
-import type { MapPinProps, MapTarget, MapViewProps } from "./mapContract";
+import type { MapHandle, MapPinProps, MapTarget, MapViewProps } from "./mapContract";
 
 setWorkerUrl("/maplibre-gl-worker.mjs");
 
@@ -30,6 +37,7 @@ export function MapView({
   look,
   start,
   showsMe = false,
+  showsScale = false,
   credits,
   children,
   ...events
@@ -77,19 +85,32 @@ export function MapView({
     shownLook.current = look;
   }, [map, look]);
 
+  useEffect(() => {
+    if (!map || !showsScale) return;
+    const scale = new ScaleControl({ maxWidth: 80 });
+    map.addControl(scale, "top-right");
+    return () => {
+      // With the map, its controls have gone already.
+      if (map.hasControl(scale)) map.removeControl(scale);
+    };
+  }, [map, showsScale]);
+
+  /** Asked for before there was a map. */
+  const firstMove = useRef<Parameters<MapHandle["move"]> | null>(null);
   useImperativeHandle(
     handle,
     () => ({
       move(target, duration) {
-        if (!map) return;
-        const { bounds, ...options } = fitOf(target);
-        if ("center" in target && !target.padding) {
-          map.flyTo({ center: target.center, zoom: target.zoom, duration });
-        } else map.fitBounds(bounds, { ...options, duration });
+        if (map) moveTo(map, target, duration);
+        else firstMove.current = [target, duration];
       },
     }),
     [map],
   );
+  useEffect(() => {
+    if (map && firstMove.current) moveTo(map, ...firstMove.current);
+    firstMove.current = null;
+  }, [map]);
 
   const corner = { "--credits-top": `${credits.top}px`, "--credits-right": `${credits.right}px` };
   return (
@@ -153,6 +174,15 @@ function MyMark({ lat, lng, accuracyM }: Fix) {
     </div>,
     element,
   );
+}
+
+function moveTo(map: LibraryMap, target: MapTarget, duration: number) {
+  if ("center" in target && !target.padding) {
+    map.flyTo({ center: target.center, zoom: target.zoom, duration });
+    return;
+  }
+  const { bounds, ...options } = fitOf(target);
+  map.fitBounds(bounds, { ...options, duration });
 }
 
 /** The library moves the element with the map; React only fills it. */

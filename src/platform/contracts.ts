@@ -113,6 +113,8 @@ export interface Network {
 }
 
 export interface MobileData {
+  /** Where it is false, nothing that depends on it may be offered. */
+  isTold: boolean;
   /** Whether what is fetched now comes over it. Null until the system has said. */
   isUsed(): boolean | null;
   /** Answers how to stop listening. */
@@ -200,6 +202,8 @@ export interface DeviceLock {
 
 /** Blank screenshots and recordings, and nothing to see among the recent apps. */
 export interface ScreenCapture {
+  /** Where it is false, asking has no effect. */
+  isOffered: boolean;
   /** The key names who asks; the screen is free again when each has allowed it. */
   prevent(key: string): Promise<void>;
   allow(key: string): Promise<void>;
@@ -241,6 +245,14 @@ export interface ListKeyboard {
 export interface InertViewProps extends ViewProps {
   /** Neither screen readers nor keys get into it. */
   isInert: boolean;
+}
+
+/** What the app looks like on the home screen. Null is its usual icon; the others are named in app.json. */
+export interface AppIcon {
+  isOffered: boolean;
+  current(): string | null;
+  /** The system may close the app for it. */
+  change(name: string | null): Promise<void>;
 }
 
 /** The app's own page in the system's settings, where its owner takes back a refused permission. */

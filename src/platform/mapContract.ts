@@ -33,6 +33,7 @@ export interface MapViewProps {
   handle: Ref<MapHandle>;
   /** A document of the style specification. */
   look: object;
+  showsScale?: boolean;
   /** Where it opens; later values change nothing. */
   start: MapTarget;
   /** Marks where this device is, which must be allowed already. */

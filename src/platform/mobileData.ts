@@ -11,6 +11,7 @@ const listeners = new Set<() => void>();
 let isFollowing = false;
 
 export const mobileData: MobileData = {
+  isTold: true,
   isUsed: () => isUsed,
   onChange(listener) {
     listeners.add(listener);

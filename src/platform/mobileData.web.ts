@@ -1,4 +1,4 @@
 import type { MobileData } from "./contracts";
 
 /** Browsers don't tell. */
-export const mobileData: MobileData = { isUsed: () => false, onChange: () => () => {} };
+export const mobileData: MobileData = { isTold: false, isUsed: () => false, onChange: () => () => {} };

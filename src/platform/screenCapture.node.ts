@@ -2,6 +2,7 @@ import type { ScreenCapture } from "./contracts";
 
 /** Tests watch these. */
 export const screenCapture: ScreenCapture = {
+  isOffered: true,
   prevent: async () => {},
   allow: async () => {},
 };

@@ -2,6 +2,7 @@ import { allowScreenCaptureAsync, preventScreenCaptureAsync } from "expo-screen-
 import type { ScreenCapture } from "./contracts";
 
 export const screenCapture: ScreenCapture = {
+  isOffered: true,
   prevent: preventScreenCaptureAsync,
   allow: allowScreenCaptureAsync,
 };

@@ -1,12 +1,10 @@
-import { lazy, Suspense, useEffect } from "react";
+import { Suspense, useEffect } from "react";
 import { toast } from "../../ui/toast";
 import { useCallStore } from "../callStore";
 import { dismissCall, dispatchToSession, useCallSession } from "./callSession";
-import { loadSession } from "./loadSession";
+import { Session } from "./loadSession";
 import { wasBusy } from "./nextSession";
 import { useRingback } from "./useRingback";
-
-const Session = lazy(loadSession);
 
 /** How long a call that ended stays on the screen. */
 export const ENDED_LINGER_MS = 900;

@@ -1,0 +1,37 @@
+const { AndroidConfig, withAndroidManifest, withMainApplication } = require("expo/config-plugins");
+
+/** What the libraries for calls want in the Android project. Their own plugins are older than they are. */
+module.exports = (config) => withCallScreen(withMedia(config));
+
+/** Before React Native starts. */
+const MEDIA_SETUP = `super.onCreate()
+    com.livekit.reactnative.LiveKitReactNative.setup(this, com.livekit.reactnative.audio.AudioType.CommunicationAudioType())
+    com.oney.WebRTCModule.WebRTCModuleOptions.getInstance().enableMediaProjectionService = true`;
+
+function withMedia(config) {
+  return withMainApplication(config, (given) => {
+    const { contents } = given.modResults;
+    if (!contents.includes("super.onCreate()")) throw new Error("MainApplication has no onCreate for calls");
+    given.modResults.contents = contents.replace("super.onCreate()", MEDIA_SETUP);
+    return given;
+  });
+}
+
+/** The phone's own screen for calls reaches the app through this service. */
+function withCallScreen(config) {
+  return withAndroidManifest(config, (given) => {
+    const app = AndroidConfig.Manifest.getMainApplicationOrThrow(given.modResults);
+    app.service = [
+      ...(app.service ?? []),
+      {
+        $: {
+          "android:name": "io.wazo.callkeep.VoiceConnectionService",
+          "android:permission": "android.permission.BIND_TELECOM_CONNECTION_SERVICE",
+          "android:exported": "true",
+        },
+        "intent-filter": [{ action: [{ $: { "android:name": "android.telecom.ConnectionService" } }] }],
+      },
+    ];
+    return given;
+  });
+}
