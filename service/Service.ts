@@ -26,6 +26,10 @@ import { keyBackupEndpoints } from "./keys/backup";
 import { handoffEndpoints } from "./keys/handoffs";
 import { keyShareEndpoints, keyShareFrames } from "./keys/keyShares";
 import { publishedKeyEndpoints } from "./keys/publishedKeys";
+import { liveKeyEndpoints } from "./locations/liveKeys";
+import { positionEndpoints } from "./locations/positions";
+import { shareExpiry, sharingEndpoints } from "./locations/sharing";
+import { liveKeyAsking } from "./locations/wantedKeys";
 import { gifEndpoints } from "./media/gifs";
 import { mediaEndpoints } from "./media/media";
 import { viewOnceEndpoints } from "./media/viewOnce";
@@ -85,6 +89,9 @@ const endpoints = [
   ...callLinkEndpoints,
   ...momentEndpoints,
   ...momentKeyEndpoints,
+  ...sharingEndpoints,
+  ...liveKeyEndpoints,
+  ...positionEndpoints,
   ...testPushEndpoints,
   ...reportEndpoints,
 ];
@@ -115,6 +122,8 @@ const dueWork: DueWork[] = [
   callTimes,
   momentExpiry,
   momentKeyAsking,
+  shareExpiry,
+  liveKeyAsking,
 ];
 
 const frameHandlers = new Map(frames.map((handler) => [handler.type, handler]));

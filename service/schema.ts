@@ -185,6 +185,21 @@ create table if not exists moment_views (
   viewed_at integer not null, emoji text, primary key (moment_id, user_id)
 ) strict, without rowid;
 
+create table if not exists live_shares (
+  conversation_id text not null references conversations, user_id text not null references users,
+  device_id text not null, started_at integer not null, expires_at integer,
+  key_id text, position text, position_at integer, ask_at integer, asked_at integer not null default 0,
+  primary key (conversation_id, user_id)
+) strict, without rowid;
+
+create table if not exists live_keys (
+  conversation_id text not null, user_id text not null, to_device text not null references devices on delete cascade,
+  share text not null, primary key (conversation_id, user_id, to_device),
+  foreign key (conversation_id, user_id) references live_shares on delete cascade
+) strict, without rowid;
+
+create table if not exists positions (user_id text primary key references users, position text not null) strict;
+
 create table if not exists pushes (
   id text primary key, device_id text not null, at integer not null,
   category text, channel text, title text, body text, data text not null

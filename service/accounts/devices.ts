@@ -4,6 +4,7 @@ import { uuidv7 } from "../../src/model/ids";
 import type { Asker, Change } from "../Change";
 import { signedIn } from "../endpoint";
 import { notFound } from "../failure";
+import { endSharesOf } from "../locations/sharing";
 import { watchPresence } from "../people/presence";
 import type { Store } from "../store";
 
@@ -92,6 +93,7 @@ export function noteSeen({ store, now }: Change, deviceId: string) {
 }
 
 export function endDevice(change: Change, { userId, deviceId }: Asker) {
+  endSharesOf(change, userId, { deviceId });
   change.store.run("delete from devices where id = ?", deviceId);
   const ended = watchPresence(change, userId, () => change.connections.takeDevice(deviceId));
   change.afterwards(() => {

@@ -37,6 +37,8 @@ export class RunningCall {
   readonly rungAt = new Map<string, string>();
   /** Everybody who ever was in it. */
   readonly tookPart = new Set<string>();
+  /** When people were last out of it. What let them into its media room before does so no more. */
+  readonly leftAt = new Map<string, number>();
   /** Since when participants can't be reached. */
   readonly missingSince = new Map<string, number>();
   /** The keys of its media, by the device for which they are sealed. */

@@ -125,6 +125,7 @@ function enter(call: RunningCall, userId: string) {
 
 function leaveCall(change: Change, call: RunningCall, userId: string) {
   call.participants.delete(userId);
+  call.leftAt.set(userId, change.now);
   change.afterwards(() => change.calls.rooms?.remove(call.id, userId));
   settle(change, call);
 }

@@ -4,14 +4,17 @@ import type { CallContent } from "../../src/model/content";
 import type { ConversationEvent } from "../../src/model/events";
 import { ringIdOf } from "../../src/model/ringId";
 import { type Device, startService } from "../testing/people";
+import type { MediaRooms } from "./RunningCalls";
 
 let service: Awaited<ReturnType<typeof startService>>;
 let [ana, ben, cleo]: Device[] = [];
 let group = "";
 let direct = "";
+let rooms: MediaRooms;
 
 beforeAll(async () => {
   service = await startService();
+  rooms = service.service.calls.rooms!;
   service.service.calls.rooms = null; // nobody here sends sound
   [ana, ben, cleo] = await service.join("ana", "ben", "cleo");
   group = (await ana.api.conversations.createGroup({ name: "Friends", memberIds: [ben.userId, cleo.userId] }))
@@ -178,4 +181,36 @@ test("at a link with a waiting room the maker lets people in", async () => {
   expect(await ana.api.callLinks.waiting(id)).toEqual({ people: [] });
   await ana.api.callLinks.remove(id);
   await expect(ben.api.callLinks.get(id)).rejects.toMatchObject({ status: 404 });
+});
+
+test("what let people into a call doesn't bring them back once they are out of it, or of its chat", async () => {
+  const opens = async (pass: object) => {
+    const { token } = pass as { token: string };
+    return (await fetch(`${service.url}/rtc/validate?access_token=${token}`)).ok;
+  };
+  start(ana, group);
+  join(ben, group);
+  const first = await ben.api.calls.token(group);
+  expect(await opens(first)).toBe(true);
+  wait(2);
+  leave(ben, group);
+  expect(await opens(first)).toBe(false);
+  join(ben, group);
+  expect(await opens(await ben.api.calls.token(group))).toBe(true);
+  const ofCleo = await cleo.api.calls.token(group); // who never joins
+  await ana.api.conversations.removeMember(group, cleo.userId);
+  expect(await opens(ofCleo)).toBe(false);
+
+  // At a link with a waiting room, everybody was let into one call only.
+  const id = "0123456789abcdef0123456789abcde0";
+  await ana.api.callLinks.create({ id, name: null });
+  const guest = await ben.api.callLinks.token(id);
+  await ana.api.callLinks.setApproval(id, true);
+  expect(await opens(guest)).toBe(true);
+  const host = (await ana.api.callLinks.token(id)) as { url: string; token: string };
+  const socket = new WebSocket(`${host.url}/rtc?access_token=${host.token}`);
+  await new Promise((resolve) => socket.addEventListener("message", resolve, { once: true }));
+  wait(2);
+  rooms.end(id);
+  expect([await opens(guest), await opens(host)]).toEqual([false, true]);
 });

@@ -34,14 +34,19 @@ function signPass({ key, secret }: RoomSettings, { room, userId, name }: Pass, n
   return `${signed}.${signatureOf(signed, secret).toString("base64url")}`;
 }
 
-/** Null for one that this service didn't sign, or that is too old. */
-export function readPass({ secret }: RoomSettings, token: string, now: number): Pass | null {
+/** Null for one that this service didn't sign, or that is too old. It was given within the second after `givenAt`. */
+export function readPass(
+  { secret }: RoomSettings,
+  token: string,
+  now: number,
+): (Pass & { givenAt: number }) | null {
   const [head, body, signature] = token.split(".");
   if (!signature) return null;
   const [given, right] = [Buffer.from(signature, "base64url"), signatureOf(`${head}.${body}`, secret)];
   if (given.length !== right.length || !timingSafeEqual(given, right)) return null;
   const { sub, name, exp, video } = JSON.parse(Buffer.from(body, "base64url").toString());
-  return exp + COME_BACK_SEC > now / 1000 ? { room: video.room, userId: sub, name } : null;
+  if (exp + COME_BACK_SEC <= now / 1000) return null;
+  return { room: video.room, userId: sub, name, givenAt: (exp - LIMITS.CALL_TOKEN_TTL_SEC) * 1000 };
 }
 
 function signatureOf(text: string, secret: string): Buffer {

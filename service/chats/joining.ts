@@ -1,6 +1,7 @@
 import { LIMITS } from "../../src/model/limits";
 import type { Change } from "../Change";
 import { Failure, notFound } from "../failure";
+import { tellNewcomerOfShares } from "../locations/sharing";
 import { MESSAGES } from "../messages";
 import { tellOfChat } from "./conversationView";
 import { addEvent } from "./events";
@@ -36,6 +37,7 @@ export function joinGroup(
   const seq = addEvent(change, chatId, actorId, { type: "member.added", userId, history, ...entrance });
   openSpan(change.store, chatId, userId, firstShared ?? seq);
   tellOfChat(change, chatId, [userId]);
+  tellNewcomerOfShares(change, chatId, userId);
 }
 
 export function requireAccount(change: Change, userId: string) {

@@ -1,6 +1,7 @@
 import type { MemberRole } from "../../src/model/enumerations";
 import type { Change } from "../Change";
 import { leaveCallsIn } from "../calls/calling";
+import { endSharesOf, watchPositionsIn } from "../locations/sharing";
 import { viewAtLeaving } from "./conversationView";
 import { addEvent } from "./events";
 import { memberRow } from "./membership";
@@ -10,15 +11,18 @@ import { closeSpan } from "./sight";
 export function leaveGroup(change: Change, chatId: string, userId: string, actorId: string) {
   const { store, now } = change;
   const wasOwner = memberRow(store, chatId, userId)?.role === "owner";
+  endSharesOf(change, userId, { conversationId: chatId });
   // Told while still in the group, so that all their devices hear of it.
   const seq = addEvent(change, chatId, actorId, { type: "member.left", userId });
   closeSpan(store, chatId, userId, seq);
-  store.run(
-    `update members set left_at = ?, view_when_left = ? where conversation_id = ? and user_id = ?`,
-    now,
-    viewAtLeaving(store, chatId, userId),
-    chatId,
-    userId,
+  watchPositionsIn(change, chatId, () =>
+    store.run(
+      `update members set left_at = ?, view_when_left = ? where conversation_id = ? and user_id = ?`,
+      now,
+      viewAtLeaving(store, chatId, userId),
+      chatId,
+      userId,
+    ),
   );
   if (wasOwner) passOn(change, chatId);
   leaveCallsIn(change, userId, chatId);

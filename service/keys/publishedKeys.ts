@@ -6,6 +6,7 @@ import {
 } from "../../src/model/keys";
 import { currentMemberIds, memberIn } from "../chats/membership";
 import { signedIn } from "../endpoint";
+import { wantLiveKeysAnew } from "../locations/wantedKeys";
 import { wantMomentKeysAnew } from "../moments/wantedKeys";
 import type { Store } from "../store";
 
@@ -48,7 +49,9 @@ export const publishedKeyEndpoints = [
       public_key: body.publicKey,
       signature: body.signature,
     });
-    if (isNew) wantMomentKeysAnew(change, asker);
+    if (!isNew) return;
+    wantMomentKeysAnew(change, asker);
+    wantLiveKeysAnew(change, asker);
   }),
 ];
 

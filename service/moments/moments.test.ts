@@ -128,6 +128,21 @@ test("a device that comes later gets the key from the author, and nobody else ca
   expect(shown(tablet)).toMatchObject([{ sealed: { key: { to: tablet.id } } }]);
 });
 
+test("a block takes what was shown already from both, and its end gives it back", async () => {
+  service.controls!.state({ table: "moments", empty: true });
+  const mine = await ana.api.moments.create(words);
+  const theirs = await cleo.api.moments.create(words);
+  for (const device of [ana, ben, cleo]) device.frames = [];
+  const removed = (device: Device) => device.received("moment.removed").map(({ momentId }) => momentId);
+  const posted = (device: Device) => device.received("moment.posted").map(({ moment }) => moment.id);
+  await ana.fetch(`/blocks/${cleo.userId}`, { method: "PUT" });
+  expect([ana, ben, cleo].map(removed)).toEqual([[theirs.id], [], [mine.id]]);
+  await ana.fetch(`/blocks/${cleo.userId}`, { method: "DELETE" });
+  expect([ana, ben, cleo].map(posted)).toEqual([[theirs.id], [], [mine.id]]);
+  await ana.api.moments.remove(mine.id);
+  await cleo.api.moments.remove(theirs.id);
+});
+
 test("a block hides moments both ways, and a deleted account takes its own along", async () => {
   await cleo.fetch(`/blocks/${ana.userId}`, { method: "PUT" });
   const { id } = await ana.api.moments.create(words);

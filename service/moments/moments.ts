@@ -149,6 +149,26 @@ export function momentsFor(change: Change, asker: Asker): MomentView[] {
     .map((row) => shownTo(change, row, asker));
 }
 
+/** What the work takes out of two people's sight also leaves their phones, and what it brings back comes again. */
+export function watchMomentsBetween<Result>(
+  change: Change,
+  [one, other]: [string, string],
+  work: () => Result,
+): Result {
+  const seen = () => [...seenOf(change, one, other), ...seenOf(change, other, one)];
+  const before = seen();
+  const result = work();
+  const after = seen();
+  const isIn = (list: SeenMoment[], { row }: SeenMoment) => list.some((moment) => moment.row.id === row.id);
+  for (const { row, viewerId } of before.filter((moment) => !isIn(after, moment))) {
+    change.toUsers([viewerId], { type: "moment.removed", momentId: row.id, userId: row.user_id });
+  }
+  for (const { row, viewerId } of after.filter((moment) => !isIn(before, moment))) {
+    showTo(change, row, viewerId);
+  }
+  return result;
+}
+
 /** With the account. */
 export function removeMomentsOf(change: Change, userId: string) {
   const rows = change.store.all<MomentRow>("select * from moments where user_id = ?", userId);
@@ -165,15 +185,29 @@ function contentOf(change: Change, userId: string, body: CreateMomentRequest): M
   return { kind, blobId, thumbBlobId, width, height, caption: caption || null, text, background };
 }
 
+interface SeenMoment {
+  row: MomentRow;
+  viewerId: string;
+}
+
+function seenOf({ store, now }: Change, authorId: string, viewerId: string): SeenMoment[] {
+  return store
+    .all<MomentRow>("select * from moments where user_id = ? and expires_at > ?", authorId, now)
+    .filter((row) => maySee(store, row, viewerId))
+    .map((row) => ({ row, viewerId }));
+}
+
 function show(change: Change, row: MomentRow) {
-  for (const userId of viewersOf(change.store, row)) {
-    const devices = change.store.all<{ id: string }>("select id from devices where user_id = ?", userId);
-    for (const { id: deviceId } of devices) {
-      change.toDevice(deviceId, {
-        type: "moment.posted",
-        moment: shownTo(change, row, { userId, deviceId }),
-      });
-    }
+  for (const userId of viewersOf(change.store, row)) showTo(change, row, userId);
+}
+
+function showTo(change: Change, row: MomentRow, userId: string) {
+  const devices = change.store.all<{ id: string }>("select id from devices where user_id = ?", userId);
+  for (const { id: deviceId } of devices) {
+    change.toDevice(deviceId, {
+      type: "moment.posted",
+      moment: shownTo(change, row, { userId, deviceId }),
+    });
   }
 }
 

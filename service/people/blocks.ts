@@ -1,7 +1,9 @@
 import type { Change } from "../Change";
 import { signedIn } from "../endpoint";
 import { Failure, notFound } from "../failure";
+import { watchPositions } from "../locations/positions";
 import { MESSAGES } from "../messages";
+import { watchMomentsBetween } from "../moments/moments";
 import { blockedBy } from "./blocking";
 import { tellBlock } from "./presence";
 
@@ -11,12 +13,16 @@ export const blockEndpoints = [
   signedIn("PUT /blocks/{userId}", null, (change, asker, { path }) => {
     if (path.userId === asker.userId) throw new Failure("bad_request", MESSAGES.notAllowed);
     if (!change.store.first("select 1 from users where id = ?", path.userId)) throw notFound();
-    change.store.put("blocks", { user_id: asker.userId, blocked_id: path.userId });
+    const pair: [string, string] = [asker.userId, path.userId];
+    const block = () => change.store.put("blocks", { user_id: asker.userId, blocked_id: path.userId });
+    watchMomentsBetween(change, pair, () => watchPositions(change, pair, block));
     return tellBlocks(change, asker.userId, path.userId);
   }),
 
   signedIn("DELETE /blocks/{userId}", null, (change, asker, { path }) => {
-    change.store.run("delete from blocks where user_id = ? and blocked_id = ?", asker.userId, path.userId);
+    watchMomentsBetween(change, [asker.userId, path.userId], () =>
+      change.store.run("delete from blocks where user_id = ? and blocked_id = ?", asker.userId, path.userId),
+    );
     return tellBlocks(change, asker.userId, path.userId);
   }),
 ];

@@ -4,6 +4,7 @@ import type { Duplex } from "node:stream";
 import { WebSocketServer } from "ws";
 import type { MediaRooms } from "../calls/RunningCalls";
 import { type Pass, readPass } from "../calls/roomEntry";
+import { memberRow } from "../chats/membership";
 import type { Service } from "../Service";
 import type { Reach } from "./connection";
 import type { Room } from "./Room";
@@ -14,6 +15,7 @@ import type { Room } from "./Room";
  */
 export class RoomServer implements MediaRooms {
   private readonly rooms = new Map<string, Room>();
+  private readonly endedAt = new Map<string, number>();
   private readonly sockets = new WebSocketServer({ noServer: true });
 
   constructor(private readonly service: Service) {}
@@ -73,15 +75,28 @@ export class RoomServer implements MediaRooms {
 
   onEnd(room: Room) {
     this.rooms.delete(room.name);
+    this.endedAt.set(room.name, this.service.now());
   }
 
-  /** A call's rooms end with it: a pass that was given before leads nowhere then. */
+  /** A pass leads nowhere once its call is over, or its person out of the call or the chat. */
   private passIn(url: URL): Pass | null {
     const { settings, calls, store } = this.service;
     const pass = readPass(settings.room, url.searchParams.get("access_token") ?? "", this.service.now());
     if (!pass) return null;
-    const isOpen = calls.withId(pass.room) || store.first("select 1 from call_links where id = ?", pass.room);
-    return isOpen ? pass : null;
+    const { room, userId, givenAt } = pass;
+    const isGivenSince = (time = 0) => givenAt + 1000 > time;
+    const call = calls.withId(room);
+    if (call) {
+      const isMember = memberRow(store, call.conversationId, userId)?.left_at === null;
+      return isMember && isGivenSince(call.leftAt.get(userId)) ? pass : null;
+    }
+    const link = store.first<{ user_id: string; approval: number }>(
+      "select user_id, approval from call_links where id = ?",
+      room,
+    );
+    // Whoever was let in was let into that one call.
+    const isAdmitted = !link?.approval || link.user_id === userId || isGivenSince(this.endedAt.get(room));
+    return link && isAdmitted ? pass : null;
   }
 
   private open(room: Room): Room {

@@ -12,6 +12,8 @@ import { conversationView } from "../chats/conversationView";
 import { eventsPage } from "../chats/events";
 import { on } from "../frameHandler";
 import { pendingKeyFrames } from "../keys/keyShares";
+import { positionsFor } from "../locations/positions";
+import { liveSharesFor } from "../locations/sharing";
 import { momentsFor } from "../moments/moments";
 import { blockedBy } from "../people/blocking";
 import { presenceFor } from "../people/presence";
@@ -73,11 +75,11 @@ function snapshotFor(change: Change, asker: Asker): Snapshot {
     conversations: chats.map(({ conversation_id }) =>
       conversationView(change.store, conversation_id, userId),
     ),
-    locations: [],
+    locations: positionsFor(change.store, userId),
     calls: callsFor(change, userId),
     blockedUserIds: blockedBy(change.store, userId),
     moments: momentsFor(change, asker),
-    liveShares: [],
+    liveShares: liveSharesFor(change, asker),
     presence: presenceFor(change, userId),
     serverTime: change.time,
   };

@@ -1,4 +1,4 @@
-import { MomentBackground } from "../model/moments";
+import type { MomentBackground } from "../model/moments";
 import type { Color } from "../ui/colors";
 
 /** Behind the words of a text moment, from the top left corner to the bottom right one. */
@@ -11,15 +11,14 @@ const MOMENT_BACKGROUNDS: Readonly<Record<MomentBackground, readonly [Color, Col
   night: ["#0F2027", "#203A43", "#2C5364"],
 };
 
-export const BACKGROUND_KEYS = MomentBackground.options;
+export const BACKGROUND_KEYS = Object.keys(MOMENT_BACKGROUNDS) as MomentBackground[];
 
 /** Marks everything that is for close friends. */
 export const CLOSE_FRIENDS_GREEN = "#1FA971";
 
 /** A newer app may know more of them. */
 export function backgroundOf(key: string | null): readonly [Color, Color, Color] {
-  const known = MomentBackground.safeParse(key);
-  return MOMENT_BACKGROUNDS[known.success ? known.data : "violet"];
+  return MOMENT_BACKGROUNDS[BACKGROUND_KEYS.find((known) => known === key) ?? "violet"];
 }
 
 /** These words are large already: doubled, they would leave the screen. */

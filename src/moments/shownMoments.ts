@@ -1,10 +1,10 @@
-import { MomentContent } from "../crypto/momentContent";
 import { oneOf } from "../db/batches";
 import { changesAt } from "../db/changeTimes";
 import type { AppDatabase } from "../db/handle";
 import { type Moment, momentGroups } from "../db/momentQueries";
-import { momentSeals } from "../db/schema/encryption";
+import { momentSeals, type SealedMomentContent } from "../db/schema/encryption";
 import type { SealedBlob } from "../media-pipeline/sealedMedia";
+import { openedContent } from "./openedContent";
 
 export interface ShownMoment extends Moment {
   /** It was posted sealed. */
@@ -45,17 +45,17 @@ export function shownMomentGroups(db: AppDatabase, meId: string, now = Date.now(
 }
 
 /** Of the sealed ones. Null for those that this device hasn't opened. */
-function contentsOf(db: AppDatabase, ids: string[]): Map<string, MomentContent | null> {
+function contentsOf(db: AppDatabase, ids: string[]): Map<string, SealedMomentContent | null> {
   if (ids.length === 0) return new Map();
   const seals = db
     .select({ id: momentSeals.momentId, content: momentSeals.content })
     .from(momentSeals)
     .where(oneOf(momentSeals.momentId, ids))
     .all();
-  return new Map(seals.map(({ id, content }) => [id, MomentContent.safeParse(content).data ?? null]));
+  return new Map(seals.map(({ id, content }) => [id, openedContent(content)]));
 }
 
-function asShown(moment: Moment, contents: Map<string, MomentContent | null>): ShownMoment | null {
+function asShown(moment: Moment, contents: Map<string, SealedMomentContent | null>): ShownMoment | null {
   const content = contents.get(moment.id);
   if (content === undefined) return { ...moment, sealed: false, picture: null };
   if (content === null) return null;

@@ -32,7 +32,8 @@ export function openChatsFirst(): Promise<void> | null {
   return within(LONGEST_DRAWING_MS, chatsDrawn);
 }
 
-/** The rows follow in the frame after their list. */
+/** The rows follow once their list has measured itself and what stands above it. Safari has no word for that. */
 export function noteChatsDrawn() {
-  requestAnimationFrame(() => requestAnimationFrame(endDrawing));
+  const whenIdle = window.requestIdleCallback ?? requestAnimationFrame;
+  requestAnimationFrame(() => whenIdle(endDrawing));
 }

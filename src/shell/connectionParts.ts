@@ -1,8 +1,7 @@
 import { useAuthStore } from "../auth/authStore";
 import { onStaleKeys } from "../auth/keys/keyCheck";
 import { useBroadcastStore } from "../broadcast/broadcastStore";
-import { useCallStore } from "../calls/callStore";
-import { callsInConnection } from "../calls/callsInConnection";
+import { callNews, callsInConnection } from "../calls/callsInConnection";
 import { attachCallKeys } from "../calls/keys/callKeyStore";
 import { attachSealedMoments } from "../crypto/sealedMoments";
 import { db } from "../db/connection";
@@ -45,8 +44,7 @@ const REFUSALS: Record<RefusedOperation, string> = {
 /** What the subjects of the app add to the connection. */
 export const connectionParts: ConnectionParts = {
   calls: callsInConnection,
-  onCallState: (call) => useCallStore.getState().apply(call),
-  onCallsSnapshot: (calls) => useCallStore.getState().replaceAll(calls),
+  ...callNews,
   stickers: stickerBackup,
   attach: [
     attachCallKeys,

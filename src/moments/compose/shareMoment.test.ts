@@ -10,7 +10,9 @@ import { clearOpened, openedUri, openSealed } from "../../media-pipeline/sealedM
 import { readFile, writeFile } from "../../media-pipeline/testing/files";
 import type { Snapshot } from "../../model/views";
 import { applyMoment } from "../../sync/applyMoments";
+import { removeMoment } from "../removeMoment";
 import { shownMomentGroups } from "../shownMoments";
+import { takeBackDoubtful } from "./doubtfulMoments";
 import { type MomentInput, MomentSharing, NotSealableError } from "./shareMoment";
 
 let service: Awaited<ReturnType<typeof startService>>;
@@ -102,6 +104,42 @@ test("an answer that gets lost makes no second moment", async () => {
     "Another",
     "No typo",
   ]);
+});
+
+test("what got no answer is taken back as soon as the service can be reached", async () => {
+  service.controls!.rule({ match: "POST /moments", outcome: "lose", times: 2 });
+  await expect(sharing.share(words, promised)).rejects.toMatchObject({ status: 0 });
+  expect(posted()).toHaveLength(1);
+  await takeBackDoubtful(anasPhone);
+  expect(posted()).toHaveLength(1); // it may still be sent again
+
+  service.controls!.rule({ match: "DELETE /moments/{id}", outcome: { fail: "internal" } });
+  await expect(sharing.giveUp()).rejects.toThrow();
+  expect(posted()).toHaveLength(1);
+  await takeBackDoubtful(anasPhone);
+  expect(posted()).toEqual([]);
+
+  const { moment } = await sharing.share(words, promised);
+  await takeBackDoubtful(anasPhone);
+  expect(posted()).toEqual([moment.id]);
+});
+
+test("a moment can be deleted after the answer to the first try got lost", async () => {
+  const { moment } = await sharing.share(words, promised);
+  service.controls!.rule({ match: "DELETE /moments/{id}", outcome: "lose" });
+  await expect(removeMoment(moment.id)).rejects.toMatchObject({ status: 0 });
+  await removeMoment(moment.id);
+  expect(posted()).toEqual([]);
+});
+
+test("who left the list of close friends between two tries doesn't see the moment", async () => {
+  service.controls!.rule({ match: "POST /moments", outcome: "lose", times: 2 });
+  await expect(sharing.share(words, promised)).rejects.toMatchObject({ status: 0 });
+  expect(snapshotOf(ben).moments).toHaveLength(1);
+  await ana.api.moments.setCloseFriends([]);
+  await sharing.share(words, promised);
+  expect(snapshotOf(ben).moments).toEqual([]);
+  await ana.api.moments.setCloseFriends([ben.userId]);
 });
 
 function snapshotOf(device: Device): Snapshot {

@@ -15,6 +15,7 @@ import { uuidv7 } from "../../model/ids";
 import { LIMITS } from "../../model/limits";
 import type { CreateMomentRequest, MomentAudience, MomentBackground, MomentView } from "../../model/moments";
 import { applyMoment } from "../../sync/applyMoments";
+import { endDoubt, letGo, noteDoubt, takeBack, takeBackDoubtful } from "./doubtfulMoments";
 
 type Photo = Pick<PickedMedia, "uri" | "mime" | "width" | "height">;
 
@@ -26,7 +27,7 @@ export type MomentInput = { audience: MomentAudience } & (
 export type AudiencePlan = Awaited<ReturnType<typeof planMoment>>;
 
 interface ShareOptions {
-  /** The person was told that nobody else can read it. */
+  /** The person was told that nobody else can read it, or not that somebody could. */
   isPromisedSealed: boolean;
   onProgress?: (fraction: number) => void;
 }
@@ -39,7 +40,8 @@ export class NotSealableError extends Error {
 }
 
 interface Post {
-  input: string;
+  /** What it was made from, and for whom. Null once it was refused: then the next try begins anew. */
+  subject: string | null;
   body: CreateMomentRequest & { id: string };
   /** Writes what only this device knows of it, once its row is there. */
   keep: (tx: AppDatabase, view: MomentView) => void;
@@ -60,56 +62,71 @@ export class MomentSharing {
 
   async share(input: MomentInput, options: ShareOptions): Promise<{ moment: MomentView; sealed: boolean }> {
     const account = accountInUse();
-    if (!this.unanswered || !isSame(this.unanswered, input, options)) await this.takeBack();
-    const post = this.unanswered ?? (await this.prepare(input, options));
-    this.unanswered = post;
+    const subject = await subjectOf(input);
+    if (this.unanswered && !isSame(this.unanswered, subject, options)) {
+      await takeBack(this.db, this.unanswered.body.id);
+      this.unanswered = null;
+    }
+    const post = this.unanswered ?? { subject, ...(await this.prepare(input, options)) };
     const moment = await this.create(post);
-    this.unanswered = null;
     if (account.isCurrent()) {
+      // Where that fails, the moment is as good as unanswered: without its key here, nobody could delete it.
       this.db.transaction((tx) => {
         applyMoment(tx, moment);
         post.keep(tx, moment);
+        endDoubt(tx, moment.id);
       });
       post.finish();
     }
+    this.unanswered = null;
     return { moment, sealed: post.body.sealed !== undefined };
   }
 
-  /** The person was told that it could not be shared. */
-  async takeBack() {
+  /** The person leaves, and was told that it could not be shared. */
+  async giveUp() {
     if (!this.unanswered) return;
-    try {
-      await api.moments.remove(this.unanswered.body.id);
-    } catch (error) {
-      const isNotThere = error instanceof ApiError && error.status === 404;
-      if (!isNotThere) throw error;
-    }
+    letGo(this.unanswered.body.id);
     this.unanswered = null;
+    await takeBackDoubtful(this.db);
   }
 
-  private async create({ body }: Post): Promise<MomentView> {
-    const post = async () => ourAnswer(await api.moments.create(body), "createdAt");
-    try {
-      return await post().catch(async (error) => {
-        if (isRefusal(error)) throw error;
-        await new Promise((resolve) => setTimeout(resolve, TRY_AGAIN_MS));
-        return post();
-      });
-    } catch (error) {
-      if (isRefusal(error)) this.unanswered = null;
-      throw error;
-    }
+  private async create(post: Post): Promise<MomentView> {
+    const send = async () => {
+      const isFirst = this.unanswered !== post;
+      this.unanswered = post;
+      noteDoubt(this.db, post.body.id);
+      try {
+        return ourAnswer(await api.moments.create(post.body), "createdAt");
+      } catch (error) {
+        if (isRefusal(error)) {
+          post.subject = null;
+          // An earlier try may have got through.
+          if (isFirst) {
+            this.unanswered = null;
+            endDoubt(this.db, post.body.id);
+          }
+        }
+        throw error;
+      }
+    };
+    return send().catch(async (error) => {
+      if (isRefusal(error)) throw error;
+      await new Promise((resolve) => setTimeout(resolve, TRY_AGAIN_MS));
+      return send();
+    });
   }
 
-  private async prepare(input: MomentInput, { isPromisedSealed, onProgress }: ShareOptions): Promise<Post> {
+  private async prepare(
+    input: MomentInput,
+    { isPromisedSealed, onProgress }: ShareOptions,
+  ): Promise<Omit<Post, "subject">> {
     // Asked anew: people may have signed in with an old app since the composer opened.
     const plan = await planMoment(this.db, input.audience);
     const session = e2eeSession();
-    const text = JSON.stringify(input);
     if (!plan.sealed || !session) {
       if (isPromisedSealed) throw new NotSealableError(plan);
       const body = { id: uuidv7(), ...(await clearBody(input, onProgress)) };
-      return { input: text, body, keep() {}, finish() {} };
+      return { body, keep() {}, finish() {} };
     }
 
     const file = input.kind === "photo" ? await sealPhoto(input.photo, onProgress) : null;
@@ -119,7 +136,6 @@ export class MomentSharing {
     const { kind, audience } = input;
     const firstKeys = keys.slice(0, LIMITS.MAX_KEY_SHARES);
     return {
-      input: text,
       body: { id, kind, audience, ...(file && { blobId: file.blobId }), sealed: { item, keys: firstKeys } },
       keep: (tx, view) => keepOwnMoment(tx, view, sealed, content),
       finish: () => {
@@ -131,12 +147,19 @@ export class MomentSharing {
   }
 }
 
-function isSame(post: Post, input: MomentInput, { isPromisedSealed }: ShareOptions): boolean {
-  const keepsPromise = post.body.sealed !== undefined || !isPromisedSealed;
-  return post.input === JSON.stringify(input) && keepsPromise;
+/** Who was on the list of close friends when a moment came sees it, so another list needs another moment. */
+async function subjectOf(input: MomentInput): Promise<string> {
+  if (input.audience === "everyone") return JSON.stringify(input);
+  const { userIds } = ourAnswer(await api.moments.closeFriends(), "userIds");
+  return JSON.stringify([input, [...userIds].sort()]);
 }
 
-/** Then nothing was posted. Without an answer, nobody knows. */
+function isSame(post: Post, subject: string, { isPromisedSealed }: ShareOptions): boolean {
+  const keepsPromise = post.body.sealed !== undefined || !isPromisedSealed;
+  return post.subject === subject && keepsPromise;
+}
+
+/** Then this try posted nothing. Without an answer, nobody knows. */
 function isRefusal(error: unknown): boolean {
   return error instanceof ApiError && error.status >= 400 && error.status < 500;
 }

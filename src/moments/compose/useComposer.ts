@@ -41,7 +41,7 @@ export function useComposer() {
   const isOpen = useRef(true);
   const cleanUp = () => {
     dropAll();
-    sharing.takeBack().catch(() => {}); // without a connection it stays, if it ever got there
+    sharing.giveUp().catch(() => {}); // it is tried again with each connection
   };
   const close = useEffectEvent(() => {
     if (!isUnderWay.current) cleanUp();
@@ -60,7 +60,7 @@ export function useComposer() {
     isUnderWay.current = true;
     setProgress(0);
     try {
-      const options = { isPromisedSealed: plan?.sealed === true, onProgress: setProgress };
+      const options = { isPromisedSealed: plan?.sealed !== false, onProgress: setProgress };
       const { sealed } = await sharing.share(input, options);
       // A sealed photo has become the opened copy of its file.
       dropAll(sealed && input.kind === "photo" ? input.photo.uri : undefined);

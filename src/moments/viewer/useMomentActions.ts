@@ -1,5 +1,5 @@
 import { eq } from "drizzle-orm";
-import { useState } from "react";
+import { useRef, useState } from "react";
 import { db } from "../../db/connection";
 import { moments } from "../../db/schema/places";
 import { accountInUse } from "../../foundation/accountInUse";
@@ -13,6 +13,7 @@ import { confirm, tell } from "../../ui/ask";
 import { triggerHaptic } from "../../ui/haptics";
 import { toast } from "../../ui/toast";
 import { useInFront } from "../../ui/useInFront";
+import { removeMoment } from "../removeMoment";
 import type { ShownMoment } from "../shownMoments";
 import { reactToMoment } from "./reactToMoment";
 import type { Viewers } from "./ViewersSheet";
@@ -44,13 +45,18 @@ export function useMomentActions({ moment, meId, myReaction, onDropped }: Option
     await reactToMoment(db, moment.id, emoji).catch((error) => toast(errorMessage(error), "error"));
   };
 
+  // An answer may come when the sheet is closed again, or open for another moment.
+  const opening = useRef(0);
   const openViewers = async () => {
     if (!moment) return;
+    const mine = ++opening.current;
     setCover("viewers");
     setViewers(null);
     try {
-      setViewers(ourAnswer(await api.moments.viewers(moment.id), "viewers").viewers);
+      const answer = ourAnswer(await api.moments.viewers(moment.id), "viewers");
+      if (mine === opening.current) setViewers(answer.viewers);
     } catch (error) {
+      if (mine !== opening.current) return;
       setCover(null);
       void tell(t("Could not load viewers"), errorMessage(error));
     }
@@ -82,7 +88,7 @@ export function useMomentActions({ moment, meId, myReaction, onDropped }: Option
   const removeNow = async (momentId: string) => {
     const account = accountInUse();
     try {
-      await api.moments.remove(momentId);
+      await removeMoment(momentId);
       if (!account.isCurrent()) return;
       db.delete(moments).where(eq(moments.id, momentId)).run();
       toast(t("Moment deleted"));
@@ -95,7 +101,10 @@ export function useMomentActions({ moment, meId, myReaction, onDropped }: Option
   return {
     ...{ cover, viewers, burst, react, openViewers, reply, remove },
     pickEmoji: () => setCover("emoji"),
-    uncover: () => setCover(null),
+    uncover: () => {
+      opening.current++;
+      setCover(null);
+    },
     endBurst: () => setBurst(null),
   };
 }
