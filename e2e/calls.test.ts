@@ -1,12 +1,14 @@
-import type { Page } from "playwright-core";
+import type { Page, WebSocketRoute } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { press, pressInCall, say } from "./testing/pages";
+import { press, pressInCall, say, startGroup } from "./testing/pages";
 import { register } from "./testing/signIn";
 import { startApp } from "./testing/startApp";
 
 let app: Awaited<ReturnType<typeof startApp>>;
 let ana: Page;
 let ben: Page;
+const sockets = new Set<WebSocketRoute>();
+let isCutOff = false;
 
 beforeAll(async () => {
   app = await startApp();
@@ -64,16 +66,55 @@ test("a planned call lets people in by its link, once its host agrees", async ()
   await seesMovement(ben, "Ana's video");
 });
 
+test("a talk goes on without any socket, newcomers see everybody, and keys change when they leave", async () => {
+  const cleo = await newcomer("Cleo");
+  await Promise.all([ana.goto(app.addressOf("ana")), ben.goto(app.addressOf("ben"))]);
+  await startGroup(ana, "Hike", "Ben", "Cleo");
+  await press(ana, "Video call");
+  await press(ben, "Accept call");
+  const eachOther = () => Promise.all([seesMovement(ana, "Ben's video"), seesMovement(ben, "Ana's video")]);
+  await eachOther();
+  loseSocketsFor(5000);
+  while (isCutOff) await eachOther();
+  await press(cleo, "Accept call");
+  await Promise.all([seesMovement(cleo, "Ana's video"), seesMovement(cleo, "Ben's video")]);
+
+  const emoji = (page: Page) =>
+    page.getByRole("button", { name: /Security emoji: / }).getAttribute("aria-label");
+  const known = await emoji(cleo);
+  expect(await emoji(ana)).toBe(known);
+  await pressInCall(cleo, "End");
+  await expect.poll(() => emoji(ana)).not.toBe(known);
+  await expect.poll(async () => (await emoji(ben)) === (await emoji(ana))).toBe(true);
+  await eachOther();
+});
+
 async function newcomer(name: string): Promise<Page> {
   const phone = name.toLowerCase();
   const page = await app.openPhone(phone);
+  await page.routeWebSocket(/./, (socket) => {
+    if (isCutOff) return void socket.close();
+    socket.connectToServer();
+    sockets.add(socket);
+  });
   await register(page, app.addressOf(phone), name);
   return page;
 }
 
+/** Of the connection and of the call's media room, on all phones. */
+function loseSocketsFor(ms: number) {
+  isCutOff = true;
+  for (const socket of sockets) void socket.close();
+  sockets.clear();
+  setTimeout(() => {
+    isCutOff = false;
+  }, ms);
+}
+
 async function seesMovement(page: Page, label: string) {
   const video = page.getByLabel(label, { exact: true }).locator("video");
-  await expect
-    .poll(() => video.evaluate((element: HTMLVideoElement) => element.videoWidth), { timeout: 20_000 })
-    .toBeGreaterThan(0);
+  const frames = () =>
+    video.evaluate((element: HTMLVideoElement) => element.getVideoPlaybackQuality().totalVideoFrames);
+  const seen = await frames();
+  await expect.poll(frames, { timeout: 20_000 }).toBeGreaterThan(seen + 5);
 }

@@ -20,7 +20,8 @@ beforeAll(async () => {
 });
 afterAll(() => phones.close());
 
-test("a closed app rings, and answers", async () => {
+test("a closed app rings, and answers, under whichever icon", async () => {
+  ben.phone.icon = "Ocean";
   ben.phone.kill();
   await ana.press("Voice call");
   await ana.answer("the microphone", true);

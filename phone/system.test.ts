@@ -103,7 +103,7 @@ test("a database that lost its last fifth gives way to a new one", async () => {
   await ana.see("New chat");
 });
 
-/** Settings that have no page yet. */
+/** As the settings do it, without the way there. */
 function choose(phone: Phone, prefs: object) {
   const database = new DatabaseSync(databaseOf(phone));
   database

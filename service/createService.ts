@@ -33,6 +33,8 @@ export type ServiceOptions = {
 };
 
 const SILENCE_MS = 90_000;
+/** A request on a connection that is just being closed for idleness gets lost, and few clients send it again. */
+const IDLE_MS = 120_000;
 /** How long an app may take to answer that its socket closes. */
 const GOODBYE_MS = 500;
 /** Longer ones would fire at once. */
@@ -79,6 +81,7 @@ export async function createService(options: ServiceOptions) {
       sendFailure(response, asFailure(error));
     });
   });
+  server.keepAliveTimeout = IDLE_MS;
   const sockets = new WebSocketServer({ noServer: true });
 
   async function answer(request: IncomingMessage, response: ServerResponse) {

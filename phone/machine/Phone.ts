@@ -2,6 +2,7 @@ import type { Script } from "node:vm";
 import { CallTray, pressRing } from "../native/calls";
 import { NotificationTray, noticeFor, runTasks } from "../native/notifications";
 import type { Permission } from "../native/permissions";
+import { Whereabouts, walk } from "../native/places";
 import { AppRun } from "./AppRun";
 import type { Problems } from "./Problems";
 
@@ -11,6 +12,7 @@ export class Phone {
   readonly permissions = new Map<string, Permission>();
   readonly tray = new NotificationTray();
   readonly callTray = new CallTray();
+  readonly whereabouts = new Whereabouts();
   readonly barStyles = { status: "", navigation: "" };
   /** The app's own on the home screen; null is the usual one. */
   icon: string | null = null;
@@ -48,6 +50,11 @@ export class Phone {
     this.wake();
     const dataString = JSON.stringify(push);
     runTasks(this, { notification: null, data: { body: dataString, dataString } });
+  }
+
+  /** Somebody carries the phone to another latitude. */
+  walkTo(latitude: number) {
+    walk(this, latitude);
   }
 
   /** Somebody taps a notification, or a button of it that opens the app. */

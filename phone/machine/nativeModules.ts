@@ -89,6 +89,7 @@ export class NativeModules {
       const isThere =
         api.functions.has(key) ||
         api.classes.has(key) ||
+        api.properties.has(key) ||
         ofViews.includes(key) ||
         typeof answers[key] !== "function";
       if (!isThere) throw new Error(`Android has no ${name}.${key}`);

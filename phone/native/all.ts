@@ -17,6 +17,7 @@ import { network } from "./network";
 import { nitro } from "./nitro";
 import { notifications } from "./notifications";
 import { pictures } from "./pictures";
+import { places } from "./places";
 import { secrets } from "./secrets";
 import { sounds } from "./sounds";
 import { systemBars } from "./systemBars";
@@ -42,6 +43,7 @@ const SUBJECTS = [
   nitro,
   notifications,
   pictures,
+  places,
   secrets,
   sounds,
   systemBars,

@@ -2,10 +2,14 @@ import type { AppRun } from "../machine/AppRun";
 import type { Phone } from "../machine/Phone";
 import { permission } from "./permissions";
 
+interface Action {
+  pressAction: { id: string; launchActivity?: string };
+}
+
 interface Notice {
   id: string;
   title: string;
-  android: { channelId: string; asForegroundService: boolean; actions?: unknown[] };
+  android: { channelId: string; asForegroundService: boolean; actions?: Action[] };
 }
 
 /** What rings, and whether the app is kept running for a call. */
@@ -102,7 +106,11 @@ export function answerCall({ app, callTray }: Phone) {
 export function pressRing(phone: Phone, id: "answer" | "decline") {
   const [notice] = phone.callTray.ringing.values();
   phone.callTray.ringing.delete(notice.id);
-  if (id === "answer") phone.open();
+  const { launchActivity } = notice.android.actions!.find(
+    ({ pressAction }) => pressAction.id === id,
+  )!.pressAction;
+  // Under another icon, the page has another name.
+  if (launchActivity === "default" || (launchActivity && !phone.icon)) phone.open();
   else phone.wake();
   tell(phone, ACTION_PRESS, notice, { id });
 }

@@ -112,16 +112,23 @@ const waiting = new Map<string, Content>();
 const TASK_EVENT = "TaskManager.executeTask";
 
 /** A push without words, or a button that doesn't open the app. The system starts the app for it when it must. */
-export function runTasks({ tray, app }: { tray: NotificationTray; app: AppRun }, data: object) {
-  for (const taskName of tray.tasks) {
-    tray.running++;
-    app.timers.goOn();
-    app.emitFrom("ExpoTaskManager", TASK_EVENT, {
-      data,
-      error: null,
-      executionInfo: { eventId: crypto.randomUUID(), taskName },
-    });
-  }
+export function runTasks(phone: TaskPhone, data: object) {
+  for (const taskName of phone.tray.tasks) runTask(phone, taskName, data);
+}
+
+interface TaskPhone {
+  tray: NotificationTray;
+  app: AppRun;
+}
+
+export function runTask({ tray, app }: TaskPhone, taskName: string, data: object) {
+  tray.running++;
+  app.timers.goOn();
+  app.emitFrom("ExpoTaskManager", TASK_EVENT, {
+    data,
+    error: null,
+    executionInfo: { eventId: crypto.randomUUID(), taskName },
+  });
 }
 
 /** As the library's native side hands them over. */

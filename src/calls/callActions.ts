@@ -20,7 +20,10 @@ import { ringReceipts } from "./ringReceipts";
 /** The page opens at once: the service answers while it comes. */
 export async function startCall(conversationId: string, kind: CallKind) {
   if (!(await ensureCallPermissions(kind))) return;
-  await enter(conversationId, () => getEngine().startCall(conversationId, kind));
+  const hasBegun = await enter(conversationId, () => getEngine().startCall(conversationId, kind));
+  const { joinedConversationId } = useCallStore.getState();
+  // Perhaps only the answer got lost, and the others are rung for nobody.
+  if (!hasBegun && joinedConversationId !== conversationId) leave(conversationId);
 }
 
 export async function joinCall(conversationId: string) {
@@ -50,9 +53,7 @@ export function hangUp(conversationId: string) {
   if (call) nativeCalls.reportEnded(call.callId, "local");
   const { joinedConversationId, setJoined } = useCallStore.getState();
   if (joinedConversationId === conversationId) setJoined(null);
-  maybeEngine()
-    ?.leaveCall(conversationId)
-    .catch(() => {}); // the service notices who is gone
+  leave(conversationId);
 }
 
 /** Whether it rings somewhere already, at this person's or at anybody's. */
@@ -73,8 +74,14 @@ export const confirmRing = ringReceipts({
   },
 });
 
-/** Counts as joined before the service has answered. */
-async function enter(conversationId: string, ask: () => Promise<void>) {
+function leave(conversationId: string) {
+  maybeEngine()
+    ?.leaveCall(conversationId)
+    .catch(() => {}); // the service notices who is gone
+}
+
+/** Counts as joined before the service has answered. Answers whether it agreed. */
+async function enter(conversationId: string, ask: () => Promise<void>): Promise<boolean> {
   useCallStore.getState().setJoined(conversationId);
   const { joinedAt } = useCallStore.getState();
   openCallScreen(conversationId);
@@ -82,11 +89,13 @@ async function enter(conversationId: string, ask: () => Promise<void>) {
   whenConnected().catch(() => {});
   try {
     await ask();
+    return true;
   } catch (error) {
     // Meanwhile the person may be in another call.
     const now = useCallStore.getState();
     if (now.joinedConversationId === conversationId && now.joinedAt === joinedAt) now.setJoined(null);
     toast(errorMessage(error), "error");
+    return false;
   }
 }
 

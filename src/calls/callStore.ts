@@ -111,6 +111,17 @@ export function selectJoined({ byConversation, joinedConversationId }: Held): Ca
   return (joinedConversationId !== null && byConversation.get(joinedConversationId)) || null;
 }
 
+/**
+ * Whether the service has taken this person out of the joined call, as after half a minute without a network. It may
+ * even be another call by now, which nobody has answered here.
+ */
+export function isTakenOut(held: Held, news: readonly CallState[], meId: string): boolean {
+  const call = selectJoined(held);
+  const now = news.find(({ conversationId }) => conversationId === call?.conversationId);
+  if (!call || !now || now.state === "ended") return false;
+  return call.participants.includes(meId) && !now.participants.includes(meId);
+}
+
 /** The calls that ring here now; none while this phone is in one. */
 export function incomingCalls(
   { byConversation, joinedConversationId, dismissed }: Held,

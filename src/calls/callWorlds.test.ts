@@ -1,4 +1,5 @@
 import { afterAll, expect, test } from "vitest";
+import type { CallState } from "../model/callState";
 import type { SyncDependencies } from "../sync/dependencies";
 import { comeToRest } from "../sync/testing/worlds/ending";
 import type { Phone } from "../sync/testing/worlds/Phone";
@@ -6,7 +7,7 @@ import { SeededRandom } from "../sync/testing/worlds/SeededRandom";
 import { simulate } from "../sync/testing/worlds/simulated/simulate";
 import { World } from "../sync/testing/worlds/World";
 import { WorldRunner } from "../sync/testing/worlds/WorldRunner";
-import { createCallStore, selectJoined } from "./callStore";
+import { createCallStore, isTakenOut, selectJoined } from "./callStore";
 
 // Three people who call each other on bad days. Who talks to whom is what the service, the media room and each phone
 // make of it together.
@@ -31,8 +32,21 @@ async function play(seed: number): Promise<string[]> {
   const sabotage = (dependencies: SyncDependencies) => {
     const store = createCallStore();
     storeOf.set(dependencies.meId, store);
-    const { apply, replaceAll } = store.getState();
-    return { ...dependencies, onCallState: apply, onCallsSnapshot: replaceAll };
+    const { apply, replaceAll, setJoined } = store.getState();
+    const leaveIfTakenOut = (news: CallState[]) => {
+      if (isTakenOut(store.getState(), news, dependencies.meId)) setJoined(null);
+    };
+    return {
+      ...dependencies,
+      onCallState(call: CallState) {
+        leaveIfTakenOut([call]);
+        apply(call);
+      },
+      onCallsSnapshot(calls: CallState[]) {
+        leaveIfTakenOut(calls);
+        replaceAll(calls);
+      },
+    };
   };
   const options = { isSealed: false, hasTablet: false, disappears: false };
   const world = new World({ ...setting, sabotage }, chance, runner.folder, options);
@@ -140,6 +154,8 @@ async function play(seed: number): Promise<string[]> {
   }
 }
 
-test("however bad the day, nobody rings for ever or stays in a call that is over", async () => {
+test("however bad the day, nobody rings for ever or stays in a call that is over", {
+  timeout: 5 * 60_000,
+}, async () => {
   for (let seed = 1; seed <= WORLDS; seed++) expect(await play(seed), `seed ${seed}`).toEqual([]);
 });

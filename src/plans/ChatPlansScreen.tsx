@@ -4,7 +4,6 @@ import { ScrollView, StyleSheet } from "react-native";
 import Animated, { FadeInDown } from "react-native-reanimated";
 import { useSafeAreaInsets } from "react-native-safe-area-context";
 import { useAuthStore } from "../auth/authStore";
-import { getConversation } from "../db/conversationQueries";
 import { useDbQuery } from "../db/liveQuery";
 import { t } from "../foundation/i18n";
 import { BehindChatLock } from "../locks/LockedGate";
@@ -19,7 +18,7 @@ import { useDesktop } from "../ui/useDesktop";
 import { useToday } from "../ui/useToday";
 import { FLOATING_ROOM, FloatingButton } from "./FloatingButton";
 import { PlanCard } from "./PlanCard";
-import { plansIn, planTotals } from "./planQueries";
+import { mayChangePlans, plansIn, planTotals } from "./planQueries";
 
 /** The plans of one chat. */
 export function ChatPlansScreen() {
@@ -38,7 +37,11 @@ function Plans({ id }: { id: string }) {
   const meId = useAuthStore(({ me }) => me?.id ?? "");
   const isDesktop = useDesktop();
   const { bottom } = useSafeAreaInsets();
-  const mayPlan = useDbQuery((db) => getConversation(db, id)?.left === false, [id], ["conversations"]);
+  const mayPlan = useDbQuery(
+    (db) => mayChangePlans(db, id, meId),
+    [id, meId],
+    ["conversations", "conversation_members", "users"],
+  );
   const plans = useDbQuery(
     (db) => plansIn(db, id, today).map((plan) => ({ plan, totals: planTotals(db, plan.id) })),
     [id, today],

@@ -80,6 +80,7 @@ const styles = StyleSheet.create({
     justifyContent: "center",
     minHeight: 44,
     minWidth: 44,
+    outlineOffset: -2, // the strip would cut it
     paddingHorizontal: 12,
   },
   off: { opacity: 0.4 },

@@ -4,7 +4,6 @@ import { StyleSheet, View } from "react-native";
 import { useAuthStore } from "../auth/authStore";
 import { useDbQuery } from "../db/liveQuery";
 import { t } from "../foundation/i18n";
-import { addDays, isoDay } from "../foundation/rules/days";
 import { uuidv7 } from "../model/ids";
 import { haptics } from "../platform/haptics";
 import { getEngine } from "../sync/engineInUse";
@@ -18,7 +17,15 @@ import { ThemedText } from "../ui/Text";
 import { useTheme } from "../ui/theme";
 import { useLeavePage } from "../ui/useLeavePage";
 import { AmountField } from "./AmountField";
-import { type ExpenseForm, expenseFrom, formOf, newExpense, splitOf } from "./expenseForm";
+import {
+  type ExpenseForm,
+  expenseFrom,
+  formOf,
+  newExpense,
+  offeredDays,
+  splitOf,
+  splitOrder,
+} from "./expenseForm";
 import { PersonPicker } from "./PersonPicker";
 import { type Expense, getExpense, type Plan } from "./planQueries";
 import { ReceiptField } from "./ReceiptField";
@@ -49,14 +56,14 @@ export function ExpenseEditor({ plan, expenseId = "" }: ExpenseEditorProps) {
   const involved = useMemo(() => peopleIn(stored), [stored]);
   const people = usePlanPeople(plan.conversationId, involved, meId);
   const peopleIds = people.map(({ id }) => id);
-  const split = splitOf(form, peopleIds, currency);
+  const split = splitOf(form, splitOrder(stored, peopleIds), currency);
   const isPayment = form.kind === "transfer";
 
   const save = () => {
     // The page takes a moment to close, and takes taps meanwhile.
     if (!split.canSave || receipt.isUploading || isDone.current) return;
-    isDone.current = true;
     getEngine().saveExpense(expenseFrom(form, split, { id: stored?.id ?? newId, planId: plan.id }));
+    isDone.current = true; // not before: on a full phone it fails, and can be tried again
     haptics.play("success");
     leave();
   };
@@ -68,8 +75,8 @@ export function ExpenseEditor({ plan, expenseId = "" }: ExpenseEditorProps) {
       destructive: true,
     });
     if (!isSure || isDone.current) return;
-    isDone.current = true;
     getEngine().deleteExpense(id);
+    isDone.current = true;
     leave();
   };
 
@@ -120,7 +127,7 @@ export function ExpenseEditor({ plan, expenseId = "" }: ExpenseEditorProps) {
       )}
 
       <Caption text={t("WHEN")} />
-      <DayStrip value={form.day} onChange={(day) => change({ day })} {...daysAround(plan)} />
+      <DayStrip value={form.day} onChange={(day) => change({ day })} {...offeredDays(plan)} />
       {!isPayment && (
         <ReceiptField
           blobId={form.receiptBlobId}
@@ -168,10 +175,6 @@ function titleFor(isPayment: boolean, isStored: boolean): string {
 /** Some may have left the chat since; they stay in it. */
 function peopleIn(expense: Expense | undefined): string[] {
   return expense ? [expense.paidBy, ...expense.parts.map(({ userId }) => userId)] : [];
-}
-
-function daysAround({ startsOn }: Plan): { from: string; days: number } {
-  return startsOn ? { from: addDays(startsOn, -30), days: 120 } : { from: addDays(isoDay(), -90), days: 180 };
 }
 
 const styles = StyleSheet.create({

@@ -6,7 +6,6 @@ import { StyleSheet, View } from "react-native";
 import Animated, { FadeInDown } from "react-native-reanimated";
 import { useSafeAreaInsets } from "react-native-safe-area-context";
 import { useAuthStore } from "../auth/authStore";
-import { getConversation } from "../db/conversationQueries";
 import { useDbQuery } from "../db/liveQuery";
 import { useUsersById } from "../db/useUsersById";
 import { t } from "../foundation/i18n";
@@ -28,7 +27,7 @@ import { DayHeading, ExpenseRow } from "./ExpenseRow";
 import { byDay, type ExpenseEntry } from "./expenseEntries";
 import { FLOATING_ROOM, FloatingButton } from "./FloatingButton";
 import { PlanHead } from "./PlanHead";
-import { type Expense, expensesOf, itemsOf, type Plan, totalsOf } from "./planQueries";
+import { type Expense, expensesOf, itemsOf, mayChangePlans, type Plan, totalsOf } from "./planQueries";
 import { recordPayment } from "./recordPayment";
 import { usePlanPeople } from "./usePlanPeople";
 
@@ -46,9 +45,9 @@ export function OpenPlan({ plan, onLeave }: { plan: Plan; onLeave: () => void })
   const items = useDbQuery((db) => itemsOf(db, planId), [planId], ["plan_items"]);
   const totals = useMemo(() => totalsOf(expenses, items), [expenses, items]);
   const mayChange = useDbQuery(
-    (db) => getConversation(db, conversationId)?.left === false,
-    [conversationId],
-    ["conversations"],
+    (db) => mayChangePlans(db, conversationId, meId),
+    [conversationId, meId],
+    ["conversations", "conversation_members", "users"],
   );
   const usersById = useUsersById();
   const owing = useMemo(

@@ -67,10 +67,10 @@ export function PlanEditor({ plan, conversationId }: PlanEditorProps) {
     const input = planFrom(form, { id, conversationId });
     // The page takes a moment to close, and takes taps meanwhile.
     if (!input || isDone.current) return;
-    isDone.current = true;
     // The amounts that are there already were meant in it, also one that came a moment ago.
     const stored = hasExpenses(db, id) ? getPlan(db, id) : undefined;
     getEngine().savePlan({ ...input, currency: stored?.currency ?? input.currency });
+    isDone.current = true; // not before: on a full phone it fails, and can be tried again
     if (plan) leave();
     else router.replace({ pathname: "/plan/[planId]", params: { planId: id } });
   };

@@ -58,7 +58,7 @@ export function formatMoney(amountMinor: number, currency: string, { sign = fals
 /** What somebody typed as an amount, in any country's way; null for nothing and for zero. */
 export function parseMoney(text: string, currency: string): number | null {
   const digits = minorDigits(currency);
-  const typed = text.replace(/[^\d.,]/g, "");
+  const typed = text.replace(/[^\d.,]/g, "").replace(/[.,]+$/, "");
   // Only the last separator can be a decimal one; with more digits behind it, it parts thousands.
   const afterSeparator = /[.,](\d+)$/.exec(typed)?.[1] ?? "";
   const fraction = afterSeparator.length <= digits ? afterSeparator : "";

@@ -1,11 +1,14 @@
 import { expect, test } from "vitest";
+import { addDays } from "../foundation/rules/days";
 import { LIMITS } from "../model/limits";
 import {
   type ExpenseForm,
   expenseFrom,
   formOf,
   newExpense,
+  offeredDays,
   splitOf,
+  splitOrder,
   withShares,
   withToggled,
 } from "./expenseForm";
@@ -57,6 +60,17 @@ test.each([
   expect([after(-1), after(1)]).toEqual([less, more]);
 });
 
+test.each([
+  ["now", "2027-01-03", "2026-12-04", "2027-04-02"],
+  ["in half a year", "2027-07-01", "2026-12-25", "2027-09-28"],
+  ["half a year ago", "2026-07-01", "2026-06-01", "2027-01-01"],
+  ["in another century", "2127-01-01", "2026-10-03", "2027-03-31"],
+  ["on no day", null, "2026-10-03", "2027-03-31"],
+])("today can be chosen for a plan that begins %s", (_when, startsOn, first, last) => {
+  const { from, days } = offeredDays({ startsOn }, "2027-01-01");
+  expect([from, addDays(from, days - 1)]).toEqual([first, last]);
+});
+
 test("what the service would refuse can't be saved", () => {
   const canSave = (amountText: string) => splitOf(form({ amountText }), PEOPLE, "JPY").canSave;
   const most = LIMITS.MAX_EXPENSE_MINOR;
@@ -65,14 +79,17 @@ test("what the service would refuse can't be saved", () => {
   ]);
 });
 
-test("an entry that is opened and saved stays as it is", () => {
+test("an entry that is opened and saved stays as it is, whoever does it", () => {
   const ids = { id: "x", planId: "p" };
   const shared = withShares(form({ amountText: "12.34", splitMode: "shares" }), "ana", 1);
   const typed = form({ amountText: "9", splitMode: "amounts", amountTexts: { ana: "8,5", ben: ".5" } });
-  for (const entry of [shared, typed, withToggled(dinner, "ben", PEOPLE)]) {
+  for (const entry of [shared, typed, dinner, withToggled(dinner, "ben", PEOPLE)]) {
     const saved = expenseFrom(entry, splitOf(entry, PEOPLE, "EUR"), ids);
     const again = formOf(saved as Expense, "EUR");
-    expect(expenseFrom(again, splitOf(again, PEOPLE, "EUR"), ids)).toEqual(saved);
+    // Ben has himself at the top, and never heard of Ana.
+    for (const seen of [PEOPLE, ["ben", "me"]]) {
+      expect(expenseFrom(again, splitOf(again, splitOrder(saved, seen), "EUR"), ids)).toEqual(saved);
+    }
   }
 });
 

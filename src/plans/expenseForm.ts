@@ -1,10 +1,10 @@
 import { t } from "../foundation/i18n";
-import { isoDay } from "../foundation/rules/days";
+import { addDays, daysBetween, isoDay } from "../foundation/rules/days";
 import { LIMITS } from "../model/limits";
 import { splitByShares, splitEqually } from "../model/money";
 import type { ExpenseKind, ExpensePart, SaveExpenseInput, SplitMode } from "../model/plans";
 import { formatMoney, minorDigits, parseMoney } from "./amounts";
-import type { Expense } from "./planQueries";
+import type { Expense, Plan } from "./planQueries";
 
 /** What was typed and chosen. It keeps what another kind or way of splitting doesn't show. */
 export interface ExpenseForm {
@@ -26,6 +26,7 @@ export interface ExpenseForm {
 
 const FIRST_CATEGORY = "food";
 const MOST_SHARES = 20;
+const MOST_DAYS = 500;
 
 export function newExpense(meId: string): ExpenseForm {
   return {
@@ -62,6 +63,22 @@ export function formOf(expense: Expense, currency: string): ExpenseForm {
   };
 }
 
+/**
+ * On which it can have been paid: around the plan's first one, and today. Flights are paid for months before, and
+ * some pay back long after.
+ */
+export function offeredDays(
+  { startsOn }: Pick<Plan, "startsOn">,
+  today = isoDay(),
+): { from: string; days: number } {
+  if (!startsOn) return { from: addDays(today, -90), days: 180 };
+  const [from] = [addDays(startsOn, -30), addDays(today, -7)].sort();
+  const [, end] = [addDays(startsOn, 90), addDays(today, 1)].sort();
+  const days = daysBetween(from, end);
+  // Somebody's slip can have put the plan into another century.
+  return days <= MOST_DAYS ? { from, days } : { from: addDays(today, -90), days: 180 };
+}
+
 export function isIncluded({ includedIds }: ExpenseForm, userId: string): boolean {
   return includedIds?.has(userId) ?? true;
 }
@@ -79,6 +96,17 @@ export function withShares(form: ExpenseForm, userId: string, step: 1 | -1): Exp
   return { ...form, shares: { ...form.shares, [userId]: next } };
 }
 
+/**
+ * In which order an entry is split again, by whoever puts it right: odd cents stay where they are, and so does the
+ * part of somebody whom this phone doesn't know.
+ */
+export function splitOrder(
+  stored: Pick<Expense, "parts"> | undefined,
+  peopleIds: readonly string[],
+): string[] {
+  return [...new Set([...(stored?.parts ?? []).map(({ userId }) => userId), ...peopleIds])];
+}
+
 export interface ExpenseSplit {
   /** 0 while nothing readable is typed. */
   amountMinor: number;
@@ -88,7 +116,7 @@ export interface ExpenseSplit {
   canSave: boolean;
 }
 
-/** What the form comes to. `peopleIds` in the order of the page: left-over cents go to the first. */
+/** What the form comes to. Left-over cents go to the first of `peopleIds`. */
 export function splitOf(form: ExpenseForm, peopleIds: readonly string[], currency: string): ExpenseSplit {
   const amountMinor = parseMoney(form.amountText, currency) ?? 0;
   const parts = partsOf(form, amountMinor, peopleIds, currency);

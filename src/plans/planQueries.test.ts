@@ -1,8 +1,9 @@
 import { beforeEach, expect, test } from "vitest";
 import type { AppDatabase } from "../db/handle";
 import { openDatabase } from "../db/openDatabase";
+import { conversationMembers, conversations, users } from "../db/schema/chats";
 import { planExpenses, planItems, plans } from "../db/schema/places";
-import { bannerPlan, effectOn, expensesOf, plansIn, planTotals } from "./planQueries";
+import { bannerPlan, effectOn, expensesOf, mayChangePlans, plansIn, planTotals } from "./planQueries";
 
 const TODAY = "2025-06-10";
 const by = { createdBy: "me", conversationId: "chat", updatedAt: 0 };
@@ -48,6 +49,25 @@ test("payments count in balances, not in what was spent", () => {
   const listed = expensesOf(db, "plan");
   expect(listed.map(({ id }) => id)).toEqual(["taxi", "back", "dinner"]);
   expect(listed.map((expense) => effectOn("me", expense))).toEqual([0, -half, half]);
+});
+
+test("plans change only where the service would take it", () => {
+  const chats = { pair: "direct", "old pair": "direct", crew: "group", left: "group" } as const;
+  for (const [id, kind] of Object.entries(chats)) {
+    const times = { createdAt: 0, updatedAt: 0 };
+    db.insert(conversations)
+      .values({ id, kind, left: id === "left", ...times })
+      .run();
+    for (const userId of ["me", id === "pair" ? "ana" : "ben"]) {
+      db.insert(conversationMembers).values({ conversationId: id, userId, joinedAt: 0 }).run();
+    }
+  }
+  const ben = { id: "ben", username: "ben", displayName: "Ben", createdAt: 0, updatedAt: 0 };
+  db.insert(users)
+    .values({ ...ben, blocked: true })
+    .run();
+  const open = Object.keys(chats).filter((id) => mayChangePlans(db, id, "me"));
+  expect(open).toEqual(["pair", "crew"]);
 });
 
 function titles() {

@@ -1,5 +1,7 @@
 import { asc, desc, eq, getTableColumns } from "drizzle-orm";
+import { getConversation } from "../db/conversationQueries";
 import type { AppDatabase } from "../db/handle";
+import { allMemberIds, getUser } from "../db/peopleQueries";
 import { given, prepared } from "../db/prepared";
 import { rowReader } from "../db/rowReader";
 import { planExpenses, planItems, plans } from "../db/schema/places";
@@ -26,6 +28,15 @@ const PHASES: PlanPhase[] = ["ongoing", "upcoming", "undated", "ended"];
 
 export function getPlan(db: AppDatabase, planId: string): Plan | undefined {
   return planById(db).get({ planId });
+}
+
+/** Whether the service would take a change: not after leaving, and not between two people of whom one is blocked. */
+export function mayChangePlans(db: AppDatabase, conversationId: string, meId: string): boolean {
+  const chat = getConversation(db, conversationId);
+  if (!chat || chat.left) return false;
+  if (chat.kind !== "direct") return true;
+  const others = allMemberIds(db, conversationId).filter((id) => id !== meId);
+  return others.map((id) => getUser(db, id)).every((user) => !user?.blocked && !user?.deleted);
 }
 
 /** What is on or comes next stands first. */

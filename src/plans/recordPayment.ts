@@ -1,3 +1,4 @@
+import { db } from "../db/connection";
 import type { User } from "../db/peopleQueries";
 import { t } from "../foundation/i18n";
 import { isoDay } from "../foundation/rules/days";
@@ -6,7 +7,7 @@ import type { Payment } from "../model/money";
 import { getEngine } from "../sync/engineInUse";
 import { confirm } from "../ui/ask";
 import { formatMoney } from "./amounts";
-import type { Plan } from "./planQueries";
+import { type Plan, planTotals } from "./planQueries";
 import { firstName } from "./usePlanPeople";
 
 interface Around {
@@ -28,9 +29,15 @@ export async function recordPayment(payment: Payment, { plan, usersById, meId }:
         ? t("{payer} paid you {money}.", { payer, money })
         : t("{payer} paid {payee} {money}.", { payer, payee, money });
   if (!(await confirm({ title: t("Record this payment?"), message, action: t("Record") }))) return;
+  if (!isOwed(payment, planTotals(db, plan.id).balances)) return;
   getEngine().saveExpense({
     ...{ id: uuidv7(), planId: plan.id, kind: "transfer", title: "", amountMinor, paidBy: from },
     ...{ splitMode: "amounts", parts: [{ userId: to, amountMinor }], category: null },
     ...{ spentOn: isoDay(), receiptBlobId: null },
   });
+}
+
+/** The other person may have recorded it while this one was asked. */
+function isOwed({ from, to, amountMinor }: Payment, balances: ReadonlyMap<string, number>): boolean {
+  return -(balances.get(from) ?? 0) >= amountMinor && (balances.get(to) ?? 0) >= amountMinor;
 }

@@ -14,12 +14,13 @@ export function useReceipt(onUploaded: (blobId: string) => void) {
   const add = async (source: "camera" | "library") => {
     if (isBusy.current) return;
     isBusy.current = true;
+    // From here on, or whoever saves while the photo is made ready loses it.
+    setUploading(true);
     try {
       const photo = await pickMomentPhoto(source);
       if (!photo) return;
       const { uri, mime, width, height } = photo;
       setLocalUri(uri);
-      setUploading(true);
       const { id } = await uploadFile({ uri, mime, purpose: "receipt", width, height });
       onUploaded(id);
     } catch (error) {

@@ -16,6 +16,8 @@ export interface SyncAccount {
   cleared: ClearedMessages;
   /** By chat: told each time the service has said how the person keeps it. */
   readonly chatWatchers: Map<string, () => void>;
+  /** Counts what was changed in plans, here and by others: an answer asked for before may not know of it. */
+  planChanges: number;
   /** What arrived made an operation necessary, which waits in the outbox. */
   hasQueued: boolean;
 }
@@ -32,6 +34,6 @@ export function createSyncAccount(
 ): SyncAccount {
   return {
     ...{ meId, now, e2ee, heldChanges: new HeldChanges(), chatWatchers: new Map() },
-    ...{ cleared: { ids: [], files: [] }, hasQueued: false },
+    ...{ cleared: { ids: [], files: [] }, planChanges: 0, hasQueued: false },
   };
 }

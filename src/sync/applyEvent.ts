@@ -6,7 +6,7 @@ import { chatSettings } from "../db/chatRights";
 import type { AppDatabase } from "../db/handle";
 import { given, prepared } from "../db/prepared";
 import { conversationMembers, conversations, pins } from "../db/schema/chats";
-import { liveShares, planExpenses, planItems } from "../db/schema/places";
+import { liveShares } from "../db/schema/places";
 import { scheduledMessages } from "../db/schema/queues";
 import { applyViewOnceOpened } from "../media-pipeline/viewOnceOpens";
 import type { ConversationEvent } from "../model/events";
@@ -15,7 +15,7 @@ import type { SyncAccount } from "./account";
 import { applyDeletion, applyEdits } from "./applyEdits";
 import { removeLiveShare } from "./applyLocations";
 import { addReactions, bumpConversationStats, upsertMessages } from "./applyMessages";
-import { applyExpense, applyPlan, applyPlanItem, removePlan } from "./applyPlans";
+import { applyPlanEvent } from "./applyPlans";
 import { clearOwn } from "./expiry";
 import { writeNotice } from "./notices";
 import { msOr } from "./times";
@@ -178,17 +178,13 @@ function applyChange(db: AppDatabase, event: ConversationEvent, account: SyncAcc
     }
 
     case "plan.saved":
-      return applyPlan(db, event.plan);
     case "plan.deleted":
-      return removePlan(db, event.planId);
     case "expense.saved":
-      return applyExpense(db, event.expense);
     case "expense.deleted":
-      return void db.delete(planExpenses).where(eq(planExpenses.id, event.expenseId)).run();
     case "checklist.saved":
-      return applyPlanItem(db, event.item);
     case "checklist.deleted":
-      return void db.delete(planItems).where(eq(planItems.id, event.itemId)).run();
+      account.planChanges++;
+      return applyPlanEvent(db, event);
   }
 }
 

@@ -1,8 +1,9 @@
 import { and, eq, isNull, lt, or, sql } from "drizzle-orm";
+import { oneOf } from "../db/batches";
 import type { AppDatabase } from "../db/handle";
 import { isOneOfGiven, prepared } from "../db/prepared";
 import { conversationMembers, conversations, messages, reactions } from "../db/schema/chats";
-import { restoredMarks } from "../db/schema/encryption";
+import { restoredMarks, sealedReactions } from "../db/schema/encryption";
 import { kv, outbox } from "../db/schema/queues";
 import { ftsAddNew, ftsUpdate, searchableText } from "../db/search";
 import { writeRows } from "../db/writeRows";
@@ -59,6 +60,7 @@ export function upsertMessages(db: AppDatabase, arrived: MessageView[], account:
   const addedBodies = new Map<string, string | null>();
   const storedBodies = new Map<string, string | null>();
   const cameBack: MessageView[] = [];
+  const sentAnew: string[] = [];
 
   const rows = shown.map((message) => {
     const { id, conversationId, senderId, seq, kind, replyToId } = message;
@@ -66,7 +68,9 @@ export function upsertMessages(db: AppDatabase, arrived: MessageView[], account:
     const stored = copies.get(id);
     const serverTs = msOr(message.createdAt, now);
     // One that the service lost and got again was sealed anew, and may say something else.
-    const isKnown = stored && takenAt.get(id) === serverTs && wasOpened(message, stored);
+    const isSame = takenAt.get(id) === serverTs;
+    if (stored && !isSame && takenAt.get(id) != null) sentAnew.push(id);
+    const isKnown = stored && isSame && wasOpened(message, stored);
     const opened = isKnown ? stored : account.e2ee.openContent(db, message);
     const merged = mergeMessage(message, opened, stored, ownEdits.has(id), now);
     if (kind === "poll" && stored && message.editedAt && merged.deletedAt === null && !merged.undecryptable) {
@@ -97,6 +101,12 @@ export function upsertMessages(db: AppDatabase, arrived: MessageView[], account:
     key: ["id"],
     keep: ["conversationId", "senderId", "replyToId", "clientTs", "starredAt"],
   });
+  // The service has lost what people had answered it with.
+  if (sentAnew.length > 0) {
+    for (const table of [reactions, sealedReactions]) {
+      db.delete(table).where(oneOf(table.messageId, sentAnew)).run();
+    }
+  }
   ftsAddNew(db, addedBodies);
   ftsUpdate(db, storedBodies);
   for (const [id, since] of sealedSince) {

@@ -4,6 +4,7 @@ import type { AppDatabase } from "../db/handle";
 import { planExpenses, planItems, plans } from "../db/schema/places";
 import { type OutboxOp, outbox } from "../db/schema/queues";
 import { writeRows } from "../db/writeRows";
+import type { ConversationEvent } from "../model/events";
 import type { ChecklistItemView, ExpenseView, PlansResponse, PlanView } from "../model/plans";
 import { msOr, msOrNull } from "./times";
 
@@ -15,6 +16,25 @@ export const PLAN_OPS: OutboxOp[] = [
   "checklist.save",
   "checklist.delete",
 ];
+
+type PlanEvent = Extract<ConversationEvent, { type: `${"plan" | "expense" | "checklist"}.${string}` }>;
+
+export function applyPlanEvent(db: AppDatabase, event: PlanEvent) {
+  switch (event.type) {
+    case "plan.saved":
+      return applyPlan(db, event.plan);
+    case "plan.deleted":
+      return removePlan(db, event.planId);
+    case "expense.saved":
+      return applyExpense(db, event.expense);
+    case "expense.deleted":
+      return void db.delete(planExpenses).where(eq(planExpenses.id, event.expenseId)).run();
+    case "checklist.saved":
+      return applyPlanItem(db, event.item);
+    case "checklist.deleted":
+      return void db.delete(planItems).where(eq(planItems.id, event.itemId)).run();
+  }
+}
 
 export function applyPlan(db: AppDatabase, plan: PlanView) {
   writeRows(db, plans, [withTimes(plan)], { key: ["id"] });

@@ -19,6 +19,7 @@ import type { SyncContext } from "./dependencies";
 import { watchMedia } from "./goneMedia";
 import type { History } from "./history";
 import { noteUnread } from "./missedHistory";
+import type { PlanOps } from "./planOps";
 
 const HELLO_AGAIN_MS = 500;
 const ASK_AGAIN_MS = 10_000;
@@ -56,6 +57,7 @@ export class CatchUp {
   constructor(
     private readonly context: SyncContext,
     private readonly history: History,
+    private readonly plans: PlanOps,
   ) {}
 
   /** Tells the service how far each chat has come here. It answers with a snapshot and all that was missed. */
@@ -112,6 +114,7 @@ export class CatchUp {
       account.heldChanges.forget(view.id);
       rollBack(db, view, account);
       this.history.startAfresh(view.id);
+      this.plans.startAfresh(view.id);
     }
     if (hello?.cursors.size === 0) noteUnread(db, snapshot.conversations, account.meId);
     this.told = new Map(snapshot.conversations.map((view) => [view.id, view]));
@@ -179,6 +182,7 @@ export class CatchUp {
       if (view) lowerMarks(tx, view, account);
     });
     this.history.startAfresh(conversationId);
+    this.plans.startAfresh(conversationId);
   }
 
   /** True when events are missing in between. */

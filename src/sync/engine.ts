@@ -76,7 +76,7 @@ export class SyncEngine {
     this.sending = new Sending(this.context, this.uploads, (id) => this.messages.setTyping(id, false));
     this.plans = new PlanOps(this.context);
     this.history = new History(this.context);
-    this.catchUp = new CatchUp(this.context, this.history);
+    this.catchUp = new CatchUp(this.context, this.history, this.plans);
     this.serverClock = new ServerClock(clock, db);
   }
 
@@ -230,6 +230,10 @@ export class SyncEngine {
 
   loadPlans(conversationId: string): Promise<void> {
     return this.plans.loadPlans(conversationId);
+  }
+
+  completePlans(conversationId: string): Promise<void> {
+    return this.plans.completePlans(conversationId);
   }
 
   // Calls are asked for at once or not at all: nobody wants to ring an hour later.

@@ -5,6 +5,7 @@ import type { PlansResponse } from "../model/plans";
 import { settled } from "./testing/TestClock";
 import { CHAT, ME, testEngine } from "./testing/testEngine";
 
+const BEN = "01900000-0000-7000-8000-0000000000b1";
 const PLAN = {
   ...{ id: uuidv7(), conversationId: CHAT, title: "Lisbon", currency: "EUR" },
   ...{ emoji: null, cover: null, startsOn: null, endsOn: null },
@@ -46,6 +47,49 @@ test("an answer older than a change never takes it away", async () => {
   reply(NOTHING); // somebody else has deleted the plan
   await settled();
   expect([db.select().from(plans).all(), db.select().from(planExpenses).all()]).toEqual([[], []]);
+});
+
+test("an answer older than somebody else's change doesn't undo it", async () => {
+  const replies: ((_: PlansResponse) => void)[] = [];
+  const fetchPlans = () => new Promise<PlansResponse>((resolve) => replies.push(resolve));
+  const { engine, db, transport } = testEngine({ fetchPlans });
+  engine.start();
+  engine.savePlan(PLAN);
+  transport.become("open");
+  await settled();
+  const at = "2026-01-01T10:00:00.000Z";
+  const made = { createdBy: BEN, createdAt: at, updatedAt: at };
+  const expense = { ...EXPENSE, conversationId: CHAT, ...made };
+  const plan = { ...PLAN, ...made };
+
+  void engine.loadPlans(CHAT);
+  const event = { type: "expense.saved" as const, expense, created: true };
+  transport.receive({
+    type: "event",
+    event: { ...event, conversationId: CHAT, seq: 1, actorId: BEN, createdAt: at },
+  });
+  replies[0]({ plans: [plan], expenses: [], items: [] }); // made before the expense
+  await settled();
+  expect(db.select().from(planExpenses).all()).toHaveLength(1);
+  replies[1]({ plans: [plan], expenses: [], items: [] }); // deleted since
+  await settled();
+  expect(db.select().from(planExpenses).all()).toEqual([]);
+});
+
+test("who only shows a plan asks for what is in it once, and again after events were missed", async () => {
+  let asked = 0;
+  const fetchPlans = async () => {
+    asked++;
+    return NOTHING;
+  };
+  const { engine, transport } = testEngine({ fetchPlans });
+  engine.start();
+  for (let time = 1; time <= 2; time++) await engine.completePlans(CHAT);
+  expect(asked).toBe(1);
+  transport.receive({ type: "events", conversationId: CHAT, events: [], hasMore: false, resync: true });
+  await settled();
+  await engine.completePlans(CHAT);
+  expect(asked).toBe(2);
 });
 
 test("records keep who made them and who ticked them", () => {

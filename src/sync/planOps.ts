@@ -18,8 +18,8 @@ import { enqueueOp } from "./enqueueOp";
 
 /** The plans of a chat, with their shared expenses and checklists. */
 export class PlanOps {
-  /** Counts what was changed here, so that an answer asked for before a change is known as old. */
-  private changes = 0;
+  /** The chats whose plans are here in full. Events keep them so. */
+  private readonly loaded = new Set<string>();
 
   constructor(private readonly context: SyncContext) {}
 
@@ -78,19 +78,31 @@ export class PlanOps {
     });
   }
 
+  /** For who only shows a plan. A new phone hears of it before it has what is in it. */
+  async completePlans(conversationId: string): Promise<void> {
+    if (!this.loaded.has(conversationId)) await this.loadPlans(conversationId);
+  }
+
+  /** Events were missed that will not come again. */
+  startAfresh(conversationId: string) {
+    this.loaded.delete(conversationId);
+    this.context.account.planChanges++;
+  }
+
   /** Takes over what the service has. Never fails. */
   async loadPlans(conversationId: string): Promise<void> {
-    const { db, fetchPlans, isStopped, log } = this.context;
+    const { db, account, fetchPlans, isStopped, log } = this.context;
     try {
       while (!isStopped()) {
         const waiting = this.waitingOps(conversationId);
-        const changes = this.changes;
+        const changes = account.planChanges;
         const answer = await fetchPlans(conversationId);
         if (isStopped()) return;
         // Changes still waiting here are left alone. One that was delivered meanwhile may be missing in the answer.
         const stillWaiting = new Set(this.waitingOps(conversationId));
-        if (changes === this.changes && waiting.every((id) => stillWaiting.has(id))) {
+        if (changes === account.planChanges && waiting.every((id) => stillWaiting.has(id))) {
           applyPlansResponse(db, conversationId, answer);
+          this.loaded.add(conversationId);
           return;
         }
       }
@@ -123,7 +135,7 @@ export class PlanOps {
       write(tx, now);
       enqueueOp(tx, { id: uuidv7(now), conversationId, op, payload, now });
     });
-    this.changes++;
+    this.context.account.planChanges++;
     void this.context.outbox.drain();
   }
 

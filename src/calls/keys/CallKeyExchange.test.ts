@@ -130,6 +130,27 @@ test("who left can't open what is said afterwards", async () => {
   expect(world.kept.get(ana.deviceId) ?? []).toEqual([]);
 });
 
+test("nobody goes back to a key that somebody knows who has left", async () => {
+  const [ana, ben, cleo, dan] = ["ana", "ben", "cleo", "dan"].map((userId) => world.add(userId));
+  await world.tell([ana, ben, cleo, dan]);
+  await world.tell([ben, cleo, dan]);
+  expect(dan.key).toMatchObject({ by: "ben" });
+  world.now += 60_000;
+  await world.tell([ana, ben, cleo, dan]);
+  await world.tell([ana, ben, cleo]);
+  const last = cleo.key!;
+  expect(last).toMatchObject({ by: "ana" });
+
+  world.loses = true;
+  await world.tell([ben, cleo]);
+  expect(cleo.key).toBeNull(); // speaks on under the last one meanwhile
+  expect(keySlot(ben.key!.keyId)).not.toBe(keySlot(last.keyId));
+  world.loses = false;
+  world.now += 4000;
+  await world.settle();
+  expect(cleo.key).toEqual(ben.key);
+});
+
 test("keys that got lost are sealed again", async () => {
   const [ana, ben] = [world.add(), world.add()];
   world.loses = true;

@@ -46,6 +46,10 @@ interface Entry {
   isJoined: boolean;
   /** Somebody who knows the key has left. */
   isStale: boolean;
+  /** When somebody last left. */
+  leftAt: number;
+  /** Of the newest key that was ever in use. */
+  usedEpoch: number;
   /** The service doesn't know the call any more. */
   isGone: boolean;
   askedAt: number;
@@ -55,6 +59,7 @@ interface Entry {
 const SHARES_PER_FRAME = 40;
 const ASK_AGAIN_MS = 3000;
 const KEPT_MS = 60_000;
+const NEW_KEY_WITHIN_MS = 10_000;
 const MAX_LEAD_MS = 24 * 60 * 60 * 1000;
 /** Nobody can fill the memory with keys from outside the call. */
 const MAX_SEALED = 500;
@@ -89,7 +94,10 @@ export class CallKeyExchange {
 
       const now = everyone(call);
       const hasLeft = (userId: string) => userId !== me && !now.has(userId);
-      if (before && [...everyone(before)].some(hasLeft)) entry.isStale = true;
+      if (before && [...everyone(before)].some(hasLeft)) {
+        entry.isStale = true;
+        entry.leftAt = this.given.now();
+      }
       await this.open(entry);
       this.recompute(entry);
       const isNew = (userId: string) => userId !== me && !before?.participants.includes(userId);
@@ -113,6 +121,7 @@ export class CallKeyExchange {
       for (const entry of [...this.calls.values()]) {
         if (liveCallIds.has(entry.callId) || this.given.now() - entry.seenAt <= KEPT_MS) {
           await this.open(entry);
+          this.recompute(entry);
           await this.settle(entry, false);
           continue;
         }
@@ -132,7 +141,7 @@ export class CallKeyExchange {
     const entry: Entry = {
       ...{ callId, conversationId, keys: new Map(), current: null, sentTo: new Map(), knownTo: new Map() },
       ...{ sealed: [], call: null, seen: new Set(), isJoined: false, isStale: false, isGone: false },
-      ...{ askedAt: 0, seenAt: this.given.now() },
+      ...{ leftAt: 0, usedEpoch: 0, askedAt: 0, seenAt: this.given.now() },
     };
     this.calls.set(callId, entry);
     return entry;
@@ -148,10 +157,14 @@ export class CallKeyExchange {
     const present = new Set(entry.call?.participants);
     const me = this.given.me();
     if (me) present.add(me.userId);
-    const next = currentKey(entry.keys.values(), present);
+    let next = currentKey(entry.keys.values(), present);
+    // Its maker may be the one who left. Others who left before know the key before it, and a new one is on its way.
+    const isNewKeyDue = this.given.now() - entry.leftAt < NEW_KEY_WITHIN_MS;
+    if (next && next.epoch < entry.usedEpoch && isNewKeyDue) next = null;
     if (next?.keyId === entry.current?.keyId) return;
     if (next && (!entry.current || next.epoch > entry.current.epoch)) entry.isStale = false;
     entry.current = next;
+    entry.usedEpoch = Math.max(entry.usedEpoch, next?.epoch ?? 0);
     this.given.onChange(entry.callId, next);
   }
 
@@ -166,9 +179,11 @@ export class CallKeyExchange {
   }
 
   private async makeKey(entry: Entry, me: Me) {
-    const top = Math.max(0, ...[...entry.keys.values()].map(({ epoch }) => epoch));
-    const avoid = entry.current ? keySlot(entry.current.keyId) : undefined;
-    const key = newCallKey(me.userId, Math.max(this.given.now(), top + 1), avoid);
+    const newest = [...entry.keys.values()].sort((a, b) => b.epoch - a.epoch)[0];
+    // Also when its maker has just left: the others still speak under it.
+    const last = entry.current ?? newest;
+    const avoid = last && keySlot(last.keyId);
+    const key = newCallKey(me.userId, Math.max(this.given.now(), (newest?.epoch ?? 0) + 1), avoid);
     entry.keys.set(key.keyId, key);
     entry.knownTo.set(key.keyId, new Set([me.userId]));
     this.recompute(entry);

@@ -9,22 +9,32 @@ export class BrowserMediaCrypto implements MediaCrypto {
   private readonly keys = new KeyRing();
   private readonly worker = new Worker(new URL("livekit-client/e2ee-worker", window.location.href));
   private readonly watchers = new Set<() => void>();
+  /** When the worker has begun to seal. Until then, the library would send messages as they are. */
+  private isOn: Promise<void> | null = null;
 
   encryption() {
     return { keyProvider: this.keys, worker: this.worker };
   }
 
   bind(room: Room) {
-    room.on(RoomEvent.EncryptionError, (error, participant) => {
-      // Others may send what opens later. Without a name it is the worker itself.
-      if (participant && participant !== room.localParticipant) return;
-      this.failure ??= error;
+    const fail = (error: unknown) => {
+      this.failure ??= error instanceof Error ? error : new Error("The worker for encryption failed");
       for (const tell of this.watchers) tell();
+    };
+    const isOwn = (person: unknown) => person === room.localParticipant;
+    // Others may send what opens later, or be gone by now.
+    room.on(RoomEvent.EncryptionError, (error, person) => isOwn(person) && fail(error));
+    this.worker.addEventListener("error", ({ error }) => fail(error));
+    this.isOn = new Promise((resolve) => {
+      room.on(RoomEvent.ParticipantEncryptionStatusChanged, (isOn, person) => {
+        if (isOn && isOwn(person)) resolve();
+      });
     });
   }
 
-  setKey(key: Uint8Array, slot: number): Promise<void> {
-    return this.keys.install(key, slot);
+  async setKey(key: Uint8Array, slot: number) {
+    await this.isOn;
+    await this.keys.install(key, slot);
   }
 
   switchTo(slot: number) {

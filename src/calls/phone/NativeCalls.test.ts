@@ -10,18 +10,20 @@ const ring = { callId: "C1", ringId: "R1", conversationId: "chat", kind: "voice"
 const who = { callerName: "Ana", conversationName: null };
 
 let done: string[] = [];
+let isAllowed = true;
 let actions: { [Name in keyof NativeCallActions]: ReturnType<typeof vi.fn> };
 let calls: NativeCalls;
 
 beforeEach(async () => {
   vi.useFakeTimers({ now: NOW });
   done = [];
+  isAllowed = true;
   const note =
     (name: string) =>
     (...values: unknown[]) =>
       void done.push([name, ...values].join(" "));
   const screen = {
-    ...{ isReady: async () => true, askPermissions: async () => true, register() {}, openSettings() {} },
+    ...{ isReady: async () => isAllowed, askPermissions: async () => true, register() {}, openSettings() {} },
     ...{
       showIncoming: note("show"),
       answer: note("answer"),
@@ -50,6 +52,11 @@ test("one ring shows once, and not again when it is over", () => {
   expect(done.at(-1)).toMatch("show R2");
 });
 
+test("once it is switched off in the phone's settings, calls ring elsewhere", async () => {
+  isAllowed = false;
+  expect(await calls.setup()).toBe(false);
+});
+
 test("no phone rings for ever", () => {
   calls.reportIncoming({ ...ring, ...who, callId: "C2", ringId: "R2" }, at(-3));
   vi.advanceTimersByTime(42_000);
@@ -62,6 +69,22 @@ test("whoever answers here stays in the call when it stops ringing elsewhere", (
   calls.onAnswer("R1");
   calls.reportRingOver("C1", "answeredElsewhere");
   expect(calls.isShowing("C1")).toBe(true);
+});
+
+test("who answers behind the locked screen gets into the call later, unless it is over by then", async () => {
+  const { promise, resolve } = Promise.withResolvers<void>();
+  actions.joinCall.mockReturnValue(promise);
+  calls.reportIncoming({ ...ring, ...who });
+  const quiet = vi.fn();
+  void calls.whenQuiet("C1").then(quiet);
+  calls.onAnswer("R1");
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(quiet).not.toHaveBeenCalled();
+  calls.reportRingOver("C1", "unanswered");
+  expect(done.at(-1)).toBe("over R1 unanswered");
+  resolve();
+  await vi.advanceTimersByTimeAsync(0);
+  expect(quiet).toHaveBeenCalled();
 });
 
 test("what the person does on the phone's screen happens in the app", async () => {

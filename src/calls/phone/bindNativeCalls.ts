@@ -22,7 +22,7 @@ export function bindNativeCalls(): () => void {
   const stops = [
     appState.onChange((phase) => {
       if (phase === "active") {
-        void nativeCalls.refresh();
+        void nativeCalls.setup();
         void stopAllRinging();
       }
       if (phase === "background") handOffRing();
@@ -42,7 +42,7 @@ export async function askForNativeCalls(): Promise<boolean> {
   const answer = await oneAtATime(() => nativeCalls.ask());
   if (answer !== "settings") return answer === "usable";
   await nextReturn();
-  return nativeCalls.refresh();
+  return nativeCalls.setup();
 }
 
 /** Each account is asked once. */

@@ -32,6 +32,8 @@ export const ROOM_OPTIONS: RoomOptions = {
   audioCaptureDefaults: { echoCancellation: true, noiseSuppression: true, autoGainControl: true },
   // The service's own room speaks the older protocol. Asking for the newer one first would cost a moment.
   singlePeerConnection: false,
+  // It would hang up at each reload, and also when somebody stays who was asked whether to leave the page.
+  disconnectOnPageLeave: false,
 };
 
 /** One call, from the way into its media room until it is left. It draws nothing. */

@@ -1,6 +1,5 @@
 import { router } from "expo-router";
-import { StyleSheet, View } from "react-native";
-import { isBuilt } from "../../foundation/comingScreens";
+import { StyleSheet } from "react-native";
 import { t } from "../../foundation/i18n";
 import { Icon } from "../../ui/Icon";
 import { PressableScale } from "../../ui/PressableScale";
@@ -10,18 +9,19 @@ import { Radius, Spacing, useTheme } from "../../ui/theme";
 /** Where a sealed chat begins. */
 export function EncryptedNote() {
   const theme = useTheme();
-  const look = [styles.note, { backgroundColor: theme.surface, borderColor: theme.border }];
-  const text = (
-    <ThemedText type="small" secondary style={styles.text}>
-      <Icon name="lock-closed" size={12} color={theme.textSecondary} />
-      {"  "}
-      {t("Messages here are end-to-end encrypted. No one outside this chat can read them, not even Tolvex.")}
-    </ThemedText>
-  );
-  if (!isBuilt("encryption")) return <View style={look}>{text}</View>;
   return (
-    <PressableScale accessibilityRole="button" onPress={() => router.push("/encryption")} style={look}>
-      {text}
+    <PressableScale
+      accessibilityRole="button"
+      onPress={() => router.push("/encryption")}
+      style={[styles.note, { backgroundColor: theme.surface, borderColor: theme.border }]}
+    >
+      <ThemedText type="small" secondary style={styles.text}>
+        <Icon name="lock-closed" size={12} color={theme.textSecondary} />
+        {"  "}
+        {t(
+          "Messages here are end-to-end encrypted. No one outside this chat can read them, not even Tolvex.",
+        )}
+      </ThemedText>
     </PressableScale>
   );
 }

@@ -1,6 +1,6 @@
 import { router } from "expo-router";
 import { useEffect } from "react";
-import { StyleSheet, View } from "react-native";
+import { StyleSheet } from "react-native";
 import Animated, { FadeInUp, FadeOutUp } from "react-native-reanimated";
 import { refreshEncryptionState } from "../../crypto/core";
 import { useE2eeStore } from "../../crypto/e2eeStore";
@@ -9,7 +9,6 @@ import { db } from "../../db/connection";
 import type { AppDatabase } from "../../db/handle";
 import { useDbQuery } from "../../db/liveQuery";
 import { activeMemberIds } from "../../db/peopleQueries";
-import { isBuilt } from "../../foundation/comingScreens";
 import { t } from "../../foundation/i18n";
 import { firstNameOf, firstNames } from "../../people/names";
 import type { ThemeColor } from "../../ui/colors";
@@ -27,7 +26,7 @@ interface Warning {
   tint: ThemeColor;
   text: string;
   /** Where a tap leads. */
-  path: string | null;
+  path: string;
   /** Whose change this notice is about, when it can be put away. */
   dismissed?: string;
 }
@@ -38,30 +37,21 @@ export function EncryptionBanner() {
   const warning = useWarning();
   if (!warning) return null;
   const { icon, tint, text, path, dismissed } = warning;
-  const message = (
-    <>
-      <Icon name={icon} size={18} color={theme[tint]} />
-      <ThemedText type="small" numberOfLines={2} style={styles.text}>
-        {text}
-      </ThemedText>
-    </>
-  );
   return (
     <Animated.View entering={FadeInUp.duration(220)} exiting={FadeOutUp.duration(160)}>
       <Glass style={[styles.bar, { borderColor: theme.border }]}>
-        {path === null ? (
-          <View style={styles.message}>{message}</View>
-        ) : (
-          <PressableScale
-            accessibilityRole="button"
-            accessibilityLabel={text}
-            onPress={() => router.push(path)}
-            scaleTo={1}
-            style={styles.message}
-          >
-            {message}
-          </PressableScale>
-        )}
+        <PressableScale
+          accessibilityRole="button"
+          accessibilityLabel={text}
+          onPress={() => router.push(path)}
+          scaleTo={1}
+          style={styles.message}
+        >
+          <Icon name={icon} size={18} color={theme[tint]} />
+          <ThemedText type="small" numberOfLines={2} style={styles.text}>
+            {text}
+          </ThemedText>
+        </PressableScale>
         {dismissed && (
           <IconButton
             icon="close"
@@ -112,7 +102,7 @@ function useWarning(): Warning | null {
   }
   if (!isReady || waiting.length === 0) return null;
   const names = firstNames(db, waiting);
-  const path = isBuilt("encryption") ? "/encryption" : null;
+  const path = "/encryption";
   return isSealed
     ? {
         ...{ icon: "time", tint: "textSecondary", path },

@@ -1,0 +1,60 @@
+import type { Page } from "playwright-core";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { press, row, startGroup } from "./testing/pages";
+import { register } from "./testing/signIn";
+import { startApp } from "./testing/startApp";
+
+let app: Awaited<ReturnType<typeof startApp>>;
+let [ana, ben]: Page[] = [];
+
+beforeAll(async () => {
+  app = await startApp();
+  [ana, ben] = await Promise.all(
+    ["Ana", "Ben"].map(async (name) => {
+      const page = await app.openPhone(name.toLowerCase());
+      await page.context().grantPermissions(["geolocation"]);
+      await goTo(page, 52.52);
+      await register(page, app.addressOf(name.toLowerCase()), name);
+      return page;
+    }),
+  );
+});
+afterAll(() => app.close());
+
+const goTo = (page: Page, latitude: number) =>
+  page.context().setGeolocation({ latitude, longitude: 13.4, accuracy: 20 });
+const markerOf = (page: Page, name: string) => page.getByRole("button", { name, exact: true }).last();
+const heightOf = async (page: Page, name: string) => (await markerOf(page, name).boundingBox())!.y;
+
+test("one shares and the other sees them move, also after the page was closed, and they meet", async () => {
+  await startGroup(ana, "Walk", "Ben");
+  await press(ana, "Chat map");
+  await press(ana, "Share for 1 hour");
+  await ana.getByText("Sharing your live location").first().waitFor();
+
+  await row(ben, "Walk").click();
+  await press(ben, "Ana is sharing live. Open the map");
+  await markerOf(ben, "Ana").waitFor();
+  const before = await heightOf(ben, "Ana");
+
+  await ana.close();
+  await goTo(ana, 52.523);
+  ana = await app.openPhone("ana");
+  await expect.poll(() => heightOf(ben, "Ana")).toBeLessThan(before - 20);
+
+  await row(ana, "Walk").click();
+  await press(ana, "Attach");
+  await press(ana, "Meetup");
+  await ana.getByLabel("What's the plan?").fill("Tacos");
+  await press(ana, "In 30 min");
+  await press(ana, "Send meetup");
+  await press(ben, "Back");
+  await ben.getByRole("button", { name: "Going", exact: true }).click();
+  await ben.getByRole("button", { name: "See it on the map" }).click();
+  await goTo(ben, 52.523);
+  await ana.getByRole("button", { name: "I'm here, 1", exact: true }).waitFor();
+
+  const { controls } = app;
+  expect(controls!.state({ table: "positions" })).toEqual([]);
+  expect(JSON.stringify(controls!.state({ table: "live_shares" }))).not.toMatch(/52\.5|"lat"/);
+});

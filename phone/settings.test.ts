@@ -1,0 +1,38 @@
+import { afterAll, beforeAll, expect, test } from "vitest";
+import type { Person } from "./testing/Person";
+import { register } from "./testing/register";
+import { startPhones } from "./testing/startPhones";
+
+let phones: Awaited<ReturnType<typeof startPhones>>;
+let ana: Person;
+
+beforeAll(async () => {
+  phones = await startPhones();
+  ana = phones.newPerson("Ana");
+  await register(ana, phones.url);
+  await ana.openTab("Settings");
+});
+afterAll(() => phones.close());
+
+test("the home screen shows another icon once the person is sure", async () => {
+  await ana.press("Ocean app icon");
+  await ana.press("Cancel");
+  await ana.press("Forest app icon");
+  await ana.press("Change");
+  await ana.see("Icon changed");
+  expect(ana.phone.icon).toBe("Forest");
+});
+
+test("only the phone's owner turns the app lock on, and it holds from the next start", async () => {
+  for (const isOwner of [false, true]) {
+    const lock = await ana.see("App lock", ({ kind }) => kind === "AndroidSwitch");
+    ana.phone.app.screen.emit(lock, "topChange", { value: true, target: lock.tag });
+    await ana.answer("the owner", isOwner);
+    if (!isOwner) expect(ana.seeAll(/^Lock after/)).toEqual([]);
+  }
+  await ana.see(/^Lock after/);
+  ana.phone.kill();
+  ana.phone.open();
+  await ana.answer("the owner", false);
+  await ana.see("Tolvex is locked");
+});
