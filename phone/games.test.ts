@@ -1,6 +1,5 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { Person } from "./testing/Person";
-import { register } from "./testing/register";
 import { startPhones } from "./testing/startPhones";
 
 let phones: Awaited<ReturnType<typeof startPhones>>;
@@ -9,9 +8,7 @@ let ben: Person;
 
 beforeAll(async () => {
   phones = await startPhones();
-  ana = phones.newPerson("Ana");
-  ben = phones.newPerson("Ben");
-  for (const newcomer of [ana, ben]) await register(newcomer, phones.url);
+  [ana, ben] = await phones.newcomers("Ana", "Ben");
   await ana.press("New chat");
   await ana.press(/^Ben /);
 });

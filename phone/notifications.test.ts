@@ -1,6 +1,5 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { Person } from "./testing/Person";
-import { register } from "./testing/register";
 import { startPhones } from "./testing/startPhones";
 
 /** What Ana does has to reach the service first, on a busy machine too. */
@@ -12,9 +11,7 @@ let ben: Person;
 
 beforeAll(async () => {
   phones = await startPhones();
-  ana = phones.newPerson("Ana");
-  ben = phones.newPerson("Ben");
-  for (const newcomer of [ana, ben]) await register(newcomer, phones.url);
+  [ana, ben] = await phones.newcomers("Ana", "Ben");
   await ana.press("New chat");
   await ana.press(/^Ben /);
   await say(ana, "Hi");

@@ -1,12 +1,20 @@
 import { createHash } from "node:crypto";
-import { existsSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
+import {
+  copyFileSync,
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from "node:fs";
 import { join, resolve } from "node:path";
 import { projectNode, root, run, withProgress } from "./toolchain.mjs";
 
 const SOURCES = [
   "src",
   "assets",
-  "public",
   "app.json",
   "babel.config.js",
   "metro.config.js",
@@ -25,12 +33,20 @@ export async function buildWeb() {
 }
 
 export async function exportFor(platform, folder, ...options) {
+  if (platform === "web") copyMapWorker();
   const args = ["export", "-p", platform, "--output-dir", folder, ...options];
   await run(projectNode(), ["node_modules/expo/bin/cli", ...args], {
     quiet: true,
     env: { EXPO_OFFLINE: "1", EXPO_NO_TELEMETRY: "1", CI: "1", NODE_ENV: "production" },
   });
   if (platform === "web") listParts(resolve(root, folder));
+}
+
+/** The part of the map that draws beside the page. It can't be bundled, and has to lie at an address of its own. */
+export function copyMapWorker() {
+  const name = "maplibre-gl-worker.mjs";
+  mkdirSync(join(root, "public"), { recursive: true });
+  copyFileSync(join(root, "node_modules/maplibre-gl/dist", name), join(root, "public", name));
 }
 
 /** For pages that fetch them before they are needed. */

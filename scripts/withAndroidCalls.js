@@ -1,7 +1,15 @@
-const { AndroidConfig, withAndroidManifest, withMainApplication } = require("expo/config-plugins");
+const { readFileSync, writeFileSync } = require("node:fs");
+const { join } = require("node:path");
+const {
+  AndroidConfig,
+  withAndroidManifest,
+  withDangerousMod,
+  withMainApplication,
+} = require("expo/config-plugins");
+const mendCallScreen = require("./mendCallScreen.cjs");
 
 /** What the libraries for calls want in the Android project. Their own plugins are older than they are. */
-module.exports = (config) => withCallScreen(withMedia(config));
+module.exports = (config) => withCallScreen(withMendedCallScreen(withMedia(config)));
 
 /** Before React Native starts. */
 const MEDIA_SETUP = `super.onCreate()
@@ -15,6 +23,18 @@ function withMedia(config) {
     given.modResults.contents = contents.replace("super.onCreate()", MEDIA_SETUP);
     return given;
   });
+}
+
+const CALL_SCREEN =
+  "node_modules/react-native-callkeep/android/src/main/java/io/wazo/callkeep/RNCallKeepModule.java";
+
+function withMendedCallScreen(config) {
+  const mend = (given) => {
+    const file = join(given.modRequest.projectRoot, CALL_SCREEN);
+    writeFileSync(file, mendCallScreen(readFileSync(file, "utf8")));
+    return given;
+  };
+  return withDangerousMod(config, ["android", mend]);
 }
 
 /** The phone's own screen for calls reaches the app through this service. */

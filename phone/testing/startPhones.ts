@@ -7,6 +7,7 @@ import { Phone } from "../machine/Phone";
 import { Problems } from "../machine/Problems";
 import { BUNDLE, Places } from "../machine/places";
 import { Person } from "./Person";
+import { register } from "./register";
 
 /** People with phones, and a service of their own. */
 export async function startPhones() {
@@ -19,15 +20,23 @@ export async function startPhones() {
   const stopWatching = await problems.watch(file);
   const phones: Phone[] = [];
 
+  /** Somebody who has just installed the app, and opens it. */
+  function newPerson(name: string): Person {
+    const phone = new Phone(join(scratch, name), bundle, problems);
+    phones.push(phone);
+    phone.open();
+    return new Person(name, phone);
+  }
+
   return {
     ...service,
+    newPerson,
 
-    /** Somebody who has just installed the app, and opens it. */
-    newPerson(name: string): Person {
-      const phone = new Phone(join(scratch, name), bundle, problems);
-      phones.push(phone);
-      phone.open();
-      return new Person(name, phone);
+    /** Signed in, each on a phone of their own. */
+    async newcomers(...names: string[]): Promise<Person[]> {
+      const people = names.map(newPerson);
+      for (const person of people) await register(person, service.url);
+      return people;
     },
 
     async close() {

@@ -32,9 +32,14 @@ export async function joinCall(conversationId: string) {
   setAnswering(call?.callId ?? null);
   const isAllowed = await ensureCallPermissions(call?.kind ?? "voice").finally(() => setAnswering(null));
   if (!isAllowed) return;
-  await enter(conversationId, () => {
+  await enter(conversationId, async () => {
     if (call) nativeCalls.answeredInApp(call.callId);
-    return getEngine().joinCall(conversationId);
+    try {
+      await getEngine().joinCall(conversationId);
+    } catch (error) {
+      if (call) nativeCalls.reportEnded(call.callId, "failed"); // what is answered there has no end of its own
+      throw error;
+    }
   });
 }
 

@@ -1,6 +1,6 @@
 import { eq } from "drizzle-orm";
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
-import { type Device, startService } from "../../service/testing/people";
+import { type Device, logIn, startService } from "../../service/testing/people";
 import { deleteSignIn, storeSignIn } from "../auth/storedSignIn";
 import { TestPhone, TestService } from "../crypto/testing/phones";
 import { db } from "../db/connection";
@@ -8,11 +8,11 @@ import { conversations } from "../db/schema/chats";
 import { senderKeys } from "../db/schema/encryption";
 import { kv } from "../db/schema/queues";
 import { dropSlot, MAIN_SLOT, newSlot } from "../foundation/accountSlots";
-import { api } from "../foundation/endpoints";
 import type { AuthResponse } from "../model/account";
 import { setAppPhase } from "../platform/appState.node";
 import { notificationPhone, notifications } from "../platform/notifications.node";
 import { defineNotificationTask } from "./backgroundTask";
+import { deliverPushes, type Pushes } from "./testing/deliverPushes";
 
 // Ben's phone with the app closed. Ana's messages are sealed, and come as the service pushes them.
 
@@ -39,7 +39,7 @@ beforeEach(async () => {
   await service.join(anaName, benName);
   ana = await service.signIn(anaName);
   await ana.api.me.update({ displayName: "Ana" });
-  ben = await signIn(benName);
+  ben = await logIn(benName);
   await storeSignIn(ben, MAIN_SLOT);
   chat = (await ana.api.conversations.createDirect(ben.user.id)).id;
 
@@ -153,7 +153,7 @@ test.each<[what: string, happens: () => Promise<unknown>, expected: Look[]]>([
       await say("Secret");
       const other = newSlot();
       await storeSignIn(ben, other);
-      await storeSignIn(await signIn(anaName), MAIN_SLOT);
+      await storeSignIn(await logIn(anaName), MAIN_SLOT);
       await deliver();
       await deleteSignIn(other);
       dropSlot(other);
@@ -164,7 +164,7 @@ test.each<[what: string, happens: () => Promise<unknown>, expected: Look[]]>([
     "a message to each of two accounts that are in the chat",
     async () => {
       const other = newSlot();
-      await storeSignIn(await signIn(anaName), other);
+      await storeSignIn(await logIn(anaName), other);
       await say("Hi");
       await deliver((pushes) => [
         ...pushes.map((push) => ({ ...push, data: { ...push.data, to: ana.userId } })),
@@ -213,18 +213,10 @@ test("what nobody understands, and a list that fails, end no task", async () => 
   expect(notificationPhone.shown).toHaveLength(1);
 });
 
-type Pushes = ReturnType<NonNullable<typeof service.controls>["pushes"]>;
-
 const twice = (pushes: Pushes) => [...pushes, ...pushes];
 const backwards = (pushes: Pushes) => pushes.toReversed();
 
-/** What the service has pushed since the last time. */
-async function deliver(reach = (pushes: Pushes) => pushes): Promise<Pushes> {
-  const all = service.controls!.pushes({ empty: true });
-  const pushes = reach(all.filter(({ deviceId }) => deviceId === ben.deviceId));
-  for (const push of pushes) await notificationPhone.push(push);
-  return pushes;
-}
+const deliver = (reach?: (pushes: Pushes) => Pushes) => deliverPushes(service, ben.deviceId, reach);
 
 /** Answers the messages' ids. */
 async function say(...texts: string[]): Promise<string[]> {
@@ -248,9 +240,4 @@ function remove(messageId: string) {
 
 async function mute(level: "mentions" | "none") {
   await service.deviceOf(ben).api.conversations.mute(chat, "2100-01-01T00:00:00Z", level);
-}
-
-async function signIn(username: string): Promise<AuthResponse> {
-  const device = { platform: "android" as const, name: "Phone", appVersion: "1.7.0" };
-  return api.auth.login({ username, password: "password", device });
 }

@@ -1,4 +1,4 @@
-import { isJsonObject } from "../model/json";
+import { isFilledText, isJsonObject } from "../model/json";
 
 /** A message in a sealed chat, as the service pushes it. */
 export interface SealedPush {
@@ -38,13 +38,18 @@ export function sealedPushOf(data: unknown): SealedPush | null {
   const fields = fieldsOf(data);
   if (!fields || !isJsonObject(fields.envelope)) return null;
   const { conversationId, messageId, senderId, kind, envelope, seq, title, senderName, badge } = fields;
-  if (!isFilled(conversationId) || !isFilled(messageId) || !isFilled(senderId) || !isFilled(kind))
+  if (
+    !isFilledText(conversationId) ||
+    !isFilledText(messageId) ||
+    !isFilledText(senderId) ||
+    !isFilledText(kind)
+  )
     return null;
   return {
     ...{ to: accountOf(data), conversationId, messageId, senderId, kind, envelope },
     ...(typeof seq === "number" && { seq }),
-    ...(isFilled(title) && { title }),
-    ...(isFilled(senderName) && { senderName }),
+    ...(isFilledText(title) && { title }),
+    ...(isFilledText(senderName) && { senderName }),
     ...(typeof badge === "number" && { badge }),
   };
 }
@@ -52,9 +57,5 @@ export function sealedPushOf(data: unknown): SealedPush | null {
 /** The message that a push takes back. */
 export function goneMessageOf(data: unknown): string | null {
   const fields = fieldsOf(data);
-  return fields?.type === "message.gone" && isFilled(fields.messageId) ? fields.messageId : null;
-}
-
-function isFilled(value: unknown): value is string {
-  return typeof value === "string" && value !== "";
+  return fields?.type === "message.gone" && isFilledText(fields.messageId) ? fields.messageId : null;
 }

@@ -1,16 +1,16 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
-import { type Device, startService } from "../../service/testing/people";
+import { type Device, logIn, startService } from "../../service/testing/people";
 import { deleteSignIn, storeSignIn } from "../auth/storedSignIn";
 import { db } from "../db/connection";
 import { kv } from "../db/schema/queues";
 import { dropSlot, MAIN_SLOT, newSlot } from "../foundation/accountSlots";
-import { api } from "../foundation/endpoints";
 import type { AuthResponse } from "../model/account";
 import { setAppPhase } from "../platform/appState.node";
 import { callPhone } from "../platform/callNotices.node";
 import { notificationPhone } from "../platform/notifications.node";
 import { defineNotificationTask } from "./backgroundTask";
 import { clearShownNotifications } from "./clearing";
+import { deliverPushes, type Pushes } from "./testing/deliverPushes";
 
 // Ben's phone with the app closed. Ana calls him, and the service's pushes reach it.
 
@@ -35,7 +35,7 @@ beforeEach(async () => {
   db.delete(kv).run();
   [ana] = await service.join(`ana${++round}`, `ben${round}`);
   await ana.api.me.update({ displayName: "Ana <3" });
-  ben = await signIn(`ben${round}`);
+  ben = await logIn(`ben${round}`);
   await storeSignIn(ben, MAIN_SLOT);
   chat = (await ana.api.conversations.createDirect(ben.user.id)).id;
 });
@@ -106,7 +106,7 @@ test("an account that is put aside doesn't ring, and nobody declines in its name
   await deliver();
   const aside = newSlot();
   await storeSignIn(ben, aside);
-  await storeSignIn(await signIn(`ana${round}`), MAIN_SLOT);
+  await storeSignIn(await logIn(`ana${round}`), MAIN_SLOT);
   await callPhone.press(callNow().callId, "decline");
   expect(callNow()).toMatchObject({ state: "ringing", declined: [] });
 
@@ -126,20 +126,8 @@ test("nobody signed in, nobody rings", async () => {
   expect([callPhone.rings, notificationPhone.shown]).toEqual([0, []]);
 });
 
-type Pushes = ReturnType<NonNullable<typeof service.controls>["pushes"]>;
-
-async function deliver(reach = (pushes: Pushes) => pushes): Promise<Pushes> {
-  const all = service.controls!.pushes({ empty: true });
-  const pushes = reach(all.filter(({ deviceId }) => deviceId === ben.deviceId));
-  for (const push of pushes) await notificationPhone.push(push);
-  return pushes;
-}
+const deliver = (reach?: (pushes: Pushes) => Pushes) => deliverPushes(service, ben.deviceId, reach);
 
 function other(): Device {
   return service.deviceOf(ben);
-}
-
-async function signIn(username: string): Promise<AuthResponse> {
-  const device = { platform: "android" as const, name: "Phone", appVersion: "1.7.0" };
-  return api.auth.login({ username, password: "password", device });
 }

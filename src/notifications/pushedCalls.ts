@@ -32,6 +32,7 @@ export async function runCallPush(data: unknown): Promise<Outcome> {
   const isOver = () => push.type === "call" && ended.isOver(push);
   // What the connection tells is newer.
   if (isOver() || (push.type === "call" && isConnected() && (appActive() || isKnown(push.callId)))) {
+    await nativeCalls.whenQuiet(push.callId); // without a network, nobody else would end what rings already
     return "ignored";
   }
   const outcome = await handleCallPush(push, {

@@ -1,6 +1,6 @@
 import { fieldsOf } from "./pushData";
 
-export type TapTarget = { chat: string; messageId?: string } | { path: string } | null;
+type TapTarget = { chat: string; messageId?: string } | { path: string } | null;
 
 const CHAT_PATH = /^\/chat\/([^/?#]+)(?:\?messageId=([^&#]+))?$/;
 

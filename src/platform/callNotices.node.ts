@@ -33,6 +33,7 @@ export const callNotices: CallNotices | null = {
     callPhone.ringing.delete(id);
   },
   async startOngoing() {
+    await new Promise(setImmediate); // what may be used is asked first
     callPhone.isKeptRunning ||= appState.current() === "active";
     return callPhone.isKeptRunning;
   },

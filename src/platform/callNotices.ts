@@ -1,4 +1,4 @@
-import { Platform } from "react-native";
+import { NativeModules, Platform } from "react-native";
 import system, {
   AndroidCategory,
   AndroidForegroundServiceType,
@@ -13,9 +13,11 @@ import { type CallNotices, ONGOING_CHANNEL, RINGING_CHANNEL, type RingButton } f
 
 const ONGOING = "ongoing-call";
 const LOOK = { smallIcon: "notification_icon", color: "#5B4BFF" };
-/** By its name: under another icon, what the system calls the app's first page is no class. */
-const APP = "app.tolvex.MainActivity";
+/** Not by its name: under another icon, the system starts nothing of that name. */
+const APP = "default";
 const OPENS_APP = { id: "default", launchActivity: APP };
+/** Before Android 12, the library itself looks for the page by its name, and finds none under another icon. */
+const FINDS_APP = Number(Platform.Version) >= 31;
 /**
  * It ends at once. With it, the system wakes the screen and leaves the ring on top of it until somebody decides; the
  * app itself would come up behind the locked screen and take over the ringing.
@@ -31,6 +33,8 @@ let task: { end(): void } | null = null;
 export const callNotices: CallNotices | null = {
   onButton(listener) {
     const hear = async ({ type, detail: { pressAction, notification } }: Event) => {
+      const opensApp = type === EventType.PRESS || pressAction?.id === "answer";
+      if (opensApp && !FINDS_APP) NativeModules.RNCallKeep?.backToForeground();
       if (type === EventType.ACTION_PRESS) await listener(pressAction?.id as RingButton, notification?.data);
     };
     system.onBackgroundEvent(hear);

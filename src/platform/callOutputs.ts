@@ -2,6 +2,7 @@ import { AudioSession } from "@livekit/react-native";
 import { AudioModule } from "expo-audio";
 // biome-ignore lint/correctness/useReactNativePlatformComponents: pages have a file of their own
 import { PermissionsAndroid, Platform } from "react-native";
+import { restartCallAudio } from "./callAudio";
 import type { CallOutputs, Permission } from "./contracts";
 
 const { BLUETOOTH_CONNECT } = PermissionsAndroid.PERMISSIONS;
@@ -33,8 +34,5 @@ export const callOutputs: CallOutputs | null = {
 
   bluetooth: Platform.OS === "android" && Number(Platform.Version) >= ANDROID_12 ? bluetooth : null,
 
-  async restart() {
-    await AudioSession.stopAudioSession();
-    await AudioSession.startAudioSession();
-  },
+  restart: restartCallAudio,
 };

@@ -1,5 +1,5 @@
 export type SqlValue = string | number | null;
-export type NamedRow = Record<string, SqlValue>;
+type NamedRow = Record<string, SqlValue>;
 
 /** One open database file. Everything happens at once, on the calling thread. */
 export interface DatabaseConnection {

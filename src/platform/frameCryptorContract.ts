@@ -6,7 +6,7 @@ export interface FrameCryptor {
   dispose(): Promise<unknown>;
 }
 
-export interface SealedPacket {
+interface SealedPacket {
   payload: Uint8Array;
   iv: Uint8Array;
   keyIndex: number;

@@ -24,7 +24,7 @@ export interface Address {
 }
 
 /** The system shows it for as long as positions go out without the app. */
-export interface BackgroundNotice {
+interface BackgroundNotice {
   title: string;
   body: string;
   color: string;

@@ -64,7 +64,7 @@ export interface ShownNotification {
   shownAt: number;
 }
 
-export interface ScheduledNotification {
+interface ScheduledNotification {
   id: string;
   data: unknown;
 }

@@ -1,5 +1,6 @@
 import { type AudioPlayer, createAudioPlayer } from "expo-audio";
 import { Vibration } from "react-native";
+import { appState } from "./appState";
 import { setSoundMode } from "./soundMode";
 
 /** In ms, off and on in turns. */
@@ -12,14 +13,13 @@ let isWanted = false;
 export const ringtone = {
   async start() {
     isWanted = true;
-    Vibration.vibrate(RING_VIBRATION, true);
-    // Refused, it is heard as loud as other sounds.
-    await setSoundMode({ allowsRecording: false }).catch(() => {});
-    if (!isWanted) return;
-    player ??= createAudioPlayer(require("../../assets/sounds/ringtone.wav"));
-    player.loop = true;
-    await player.seekTo(0);
-    if (isWanted) player.play();
+    if (appState.current() === "active") return ring();
+    // Behind other apps the phone rings, as loud as its owner wants.
+    const stop = appState.onChange((phase) => {
+      if (phase !== "active") return;
+      stop();
+      if (isWanted) void ring();
+    });
   },
   stop() {
     isWanted = false;
@@ -27,3 +27,14 @@ export const ringtone = {
     Vibration.cancel();
   },
 };
+
+async function ring() {
+  Vibration.vibrate(RING_VIBRATION, true);
+  // Refused, it is heard as loud as other sounds.
+  await setSoundMode({ allowsRecording: false }).catch(() => {});
+  if (!isWanted) return;
+  player ??= createAudioPlayer(require("../../assets/sounds/ringtone.wav"));
+  player.loop = true;
+  await player.seekTo(0);
+  if (isWanted) player.play();
+}

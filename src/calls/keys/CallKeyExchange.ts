@@ -1,5 +1,6 @@
 import type { MemberDevice } from "../../crypto/keyRights";
 import type { KeyPair } from "../../crypto/primitives";
+import { errorText } from "../../foundation/errorText";
 import type { CallState } from "../../model/callState";
 import type { CallKeyShare, ClientFrame } from "../../model/clientFrames";
 import {
@@ -149,7 +150,7 @@ export class CallKeyExchange {
 
   /** One piece of work after the other, whatever each has to wait for. */
   private serial(work: () => Promise<void>): Promise<void> {
-    this.chain = this.chain.then(work).catch((error) => this.given.log("call keys failed", textOf(error)));
+    this.chain = this.chain.then(work).catch((error) => this.given.log("call keys failed", errorText(error)));
     return this.chain;
   }
 
@@ -216,7 +217,7 @@ export class CallKeyExchange {
         entry.isGone ||= isNotFound(error);
         for (const { to } of part) sent.delete(to);
         for (const userId of targets) known.delete(userId);
-        this.given.log("could not hand out a call key", textOf(error));
+        this.given.log("could not hand out a call key", errorText(error));
       });
     }
   }
@@ -226,7 +227,7 @@ export class CallKeyExchange {
       return [sealCallKey(callId, key, me, device)];
     } catch (error) {
       // One device's useless key must not leave all others without sound.
-      this.given.log("could not seal a call key", textOf(error));
+      this.given.log("could not seal a call key", errorText(error));
       return [];
     }
   }
@@ -297,8 +298,4 @@ function setIn(sets: Map<string, Set<string>>, key: string): Set<string> {
 
 function isNotFound(error: unknown): boolean {
   return (error as { code?: unknown } | null)?.code === "not_found";
-}
-
-function textOf(error: unknown): string {
-  return error instanceof Error ? error.message : String(error);
 }

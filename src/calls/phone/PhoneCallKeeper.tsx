@@ -21,19 +21,15 @@ export function PhoneCallKeeper() {
 }
 
 function keepRunning(): () => void {
-  let isOver = false;
   let isStarted = false;
   const start = async () => {
-    if (isStarted) return;
-    isStarted = await startOngoingCall();
-    if (isOver) await stopOngoingCall();
+    if (!isStarted) isStarted = await startOngoingCall();
   };
   void start();
   const stop = appState.onChange((phase) => {
     if (phase === "active") void start(); // the system refuses it in the background
   });
   return () => {
-    isOver = true;
     stop();
     void stopOngoingCall();
   };

@@ -2,7 +2,7 @@ import { useCallback, useEffect, useState } from "react";
 import { notifications } from "../../platform/notifications";
 import { registerForPush } from "../registration";
 
-export type PagePermission = "granted" | "denied" | "default" | "unsupported";
+type PagePermission = "granted" | "denied" | "default" | "unsupported";
 
 /** What a browser allows. Null until it has answered. */
 export function usePagePermission() {

@@ -27,7 +27,7 @@ export function useTestPush() {
   return { isTesting, test };
 }
 
-export async function sendTestPush() {
+async function sendTestPush() {
   try {
     await api.me.testPush();
   } catch (error) {
