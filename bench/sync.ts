@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { eq } from "drizzle-orm";
-import { startService } from "../service/testing/people";
+import { logIn, startService } from "../service/testing/people";
 import { createE2ee, type E2ee } from "../src/crypto/core";
 import { TestPhone, TestService } from "../src/crypto/testing/phones";
 import { type AppDatabase, handleOver } from "../src/db/handle";
@@ -224,8 +224,7 @@ async function sendOverLoopback() {
   const service = await startService();
   const [ana, ben] = await service.join("ana", "ben");
   const { id: conversationId } = await ana.api.conversations.createDirect(ben.userId);
-  const device = { platform: "android" as const, name: "Phone", appVersion: "1.7.0" };
-  const { token } = await api.auth.login({ username: "ana", password: "password", device });
+  const { token } = await logIn("ana");
   const url = `${service.url.replace("http", "ws")}/v1/ws`;
 
   const { db, close } = openDatabase(":memory:");

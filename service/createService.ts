@@ -17,7 +17,7 @@ import type { RoomSettings } from "./settings";
 import { Store } from "./store";
 import { TestControls } from "./testControls";
 
-export type ServiceOptions = {
+type ServiceOptions = {
   port: number;
   host?: string;
   /** Null keeps everything in memory. */

@@ -6,7 +6,7 @@ import type { Connection } from "./Connections";
 type FrameOf<Type extends ClientFrame["type"]> = Extract<ClientFrame, { type: Type }>;
 type OkMembers = Omit<Extract<ServerFrame, { type: "ok" }>, "type" | "ref">;
 
-export type FrameHandler = {
+type FrameHandler = {
   type: ClientFrame["type"];
   handle: (change: Change, connection: Connection, frame: ClientFrame) => OkMembers | undefined;
 };

@@ -3,22 +3,22 @@ import { press, pressInCall, startGroup } from "../../e2e/testing/pages";
 import { register } from "../../e2e/testing/signIn";
 import { report } from "../report";
 import type * as PageProbes from "./pageProbes";
-import { onStage, partOf, slowDown } from "./stage";
+import { MADE_UP_DEVICES, onStage, partOf, slowDown } from "./stage";
 
 /** On the page. */
 declare const probes: typeof PageProbes;
 declare const tilesDrawn: number;
 
 const FRIENDS = ["Ben", "Cleo", "Dan", "Eva"];
-const DEVICES = ["--use-fake-device-for-media-stream", "--use-fake-ui-for-media-stream"];
 const ROUNDS = 5;
+const WORK_SECONDS = 10;
 /** All five run on this machine, and what a phone has for pictures does not. */
 const SLOWDOWN = 2;
 
 /** A call of five, seen by one of them. */
 export async function main() {
   await onStage(async ({ service, phone }) => {
-    const page = await phone("caller", DEVICES);
+    const page = await phone("caller", MADE_UP_DEVICES);
     await page.context().grantPermissions(["camera", "microphone"]); // as after the first call
     const addressOf = (name: string) => service.url.replace("localhost", `${name.toLowerCase()}.localhost`);
     const friends: Page[] = [];
@@ -69,7 +69,27 @@ export async function main() {
     const floor = { floorMs: partOf(gaps.rest, 0.5), goal: 1.2 };
     report({ name: "frame gap, 95 of 100, dragging the own picture", ms: partOf(gaps.drag, 0.5), ...floor });
     report({ name: "frame gap, 95 of 100, changing the layout", ms: partOf(gaps.layout, 0.5), ...floor });
+
+    for (const friend of friends) {
+      await friend.bringToFront();
+      await pressInCall(friend, "Camera");
+    }
+    await page.bringToFront();
+    await page.waitForTimeout(5000);
+    report({
+      name: "the room's work in a second, with five cameras",
+      ms: await workInSecond(),
+      limitMs: 500,
+    });
   });
+}
+
+/** Of this process, which has the service with its media room, and little else to do meanwhile. */
+async function workInSecond(): Promise<number> {
+  const before = process.cpuUsage();
+  await new Promise((resolve) => setTimeout(resolve, WORK_SECONDS * 1000));
+  const { user, system } = process.cpuUsage(before);
+  return (user + system) / 1000 / WORK_SECONDS;
 }
 
 async function chooseLayout(page: Page, name: string) {

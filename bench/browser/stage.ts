@@ -4,8 +4,7 @@ import { join } from "node:path";
 import { build, type Plugin } from "esbuild";
 import { type BrowserContext, chromium, type Page } from "playwright-core";
 import { createService } from "../../service/createService";
-import { Device } from "../../service/testing/people";
-import { api } from "../../src/foundation/endpoints";
+import { Device, logIn } from "../../service/testing/people";
 import { setApiUrl } from "../../src/foundation/serverAddress";
 import type * as PageProbes from "./pageProbes";
 
@@ -17,6 +16,9 @@ export interface Stage {
   /** A browser of its own, with its files on disk: without, SQLite would be many times slower. */
   phone(name: string, browserArgs?: readonly string[]): Promise<Page>;
 }
+
+/** A browser's made-up camera and microphone, which it gives without asking. */
+export const MADE_UP_DEVICES = ["--use-fake-device-for-media-stream", "--use-fake-ui-for-media-stream"];
 
 /** How much slower a middling phone is than this machine. */
 const SLOWDOWN = 4;
@@ -57,8 +59,7 @@ export async function slowDown(page: Page, rate = SLOWDOWN) {
 /** The second account of the service's seeds, with a phone that needs no browser. */
 export async function friendOnline({ service }: Stage) {
   await setApiUrl(service.url);
-  const device = { platform: "android" as const, name: "Phone", appVersion: "1.7.0" };
-  const login = await api.auth.login({ username: "p002", password: "password", device });
+  const login = await logIn("p002");
   const friend = new Device(service.service, login);
   return { friend, chatId: friend.received("snapshot")[0].conversations[0].id };
 }

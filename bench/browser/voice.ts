@@ -2,17 +2,15 @@ import type { Page } from "playwright-core";
 import { press } from "../../e2e/testing/pages";
 import { signIn } from "../../e2e/testing/signIn";
 import { report } from "../report";
-import { onStage, partOf, slowDown } from "./stage";
+import { MADE_UP_DEVICES, onStage, partOf, slowDown } from "./stage";
 
 const ROUNDS = 7;
-/** The one of a made-up device, and nobody is asked. */
-const MICROPHONE = ["--use-fake-device-for-media-stream", "--use-fake-ui-for-media-stream"];
 
 /** How soon a voice note is recorded and heard, on a phone's processor. */
 export async function main() {
   await onStage(async ({ service, phone }) => {
     service.controls?.seed({ people: 2, chats: 1, messages: 1 });
-    const page = await phone("speaker", MICROPHONE);
+    const page = await phone("speaker", MADE_UP_DEVICES);
     await signIn(page, service.url, "p001");
     await page.getByRole("button", { name: /^Person 2/ }).click();
     await record(page);

@@ -59,6 +59,6 @@ export const accountEndpoints = [
   }),
 ];
 
-export function signIn(change: Change, userId: string, info: DeviceInfo): AuthResponse {
+function signIn(change: Change, userId: string, info: DeviceInfo): AuthResponse {
   return { ...addDevice(change, userId, info), user: meOf(change.store, userId) };
 }

@@ -85,7 +85,7 @@ export function updateMe(change: Change, userId: string, wanted: UpdateMeRequest
   tellOfUser(change, userId);
 }
 
-export function tellOfUser(change: Change, userId: string) {
+function tellOfUser(change: Change, userId: string) {
   change.toEveryone({ type: "user.updated", user: publicUser(change.store, userId) });
 }
 

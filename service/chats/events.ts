@@ -9,7 +9,7 @@ import { Sight } from "./sight";
 type Stamped = "conversationId" | "seq" | "actorId" | "createdAt";
 type Unstamped<Event> = Event extends ConversationEvent ? Omit<Event, Stamped> : never;
 
-export type NewEvent = Unstamped<ConversationEvent>;
+type NewEvent = Unstamped<ConversationEvent>;
 
 /** The message that an event is about: only who may see the message is told of it. */
 export type About = {

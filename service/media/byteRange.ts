@@ -1,4 +1,4 @@
-export type ByteRange = { start: number; end: number };
+type ByteRange = { start: number; end: number };
 
 /**
  * The part of a file that a player asks for; `end` is the first byte left out. Null for the whole file, also for

@@ -17,7 +17,7 @@ export type Push = {
 
 export type SentPush = Push & { id: string; deviceId: string; at: string };
 
-export type PushDevice = {
+type PushDevice = {
   id: string;
   user_id: string;
   username: string;

@@ -25,10 +25,10 @@ export class RoomServer implements MediaRooms {
     const url = addressOf(request);
     const refuse = (status: string) => socket.end(`HTTP/1.1 ${status}\r\nconnection: close\r\n\r\n`);
     if (url.pathname !== "/rtc") return refuse("404 Not Found");
+    // Takes a moment to load, and most runs of the service see no call. This one may be over afterwards.
+    const { Room, sendToJoin } = await import("./Room");
     const pass = this.passIn(url);
     if (!pass) return refuse("401 Unauthorized");
-    // Takes a moment to load, and most runs of the service see no call.
-    const { Room, sendToJoin } = await import("./Room");
 
     this.sockets.handleUpgrade(request, socket, head, (client) => {
       client.on("error", () => {});

@@ -7,7 +7,7 @@ import {
   RtcpTransportLayerFeedback,
   type RtpPacket,
 } from "werift";
-import { describe, openConnection, type Reach, skipUsedNumbers } from "./connection";
+import { describe, lookForWayAgain, openConnection, type Reach, skipUsedNumbers } from "./connection";
 import { isBefore } from "./packets";
 import { type Layer, Source } from "./Source";
 
@@ -57,6 +57,7 @@ export class Uplink {
       skipUsedNumbers(transport);
     }
     await this.connection.setLocalDescription(await this.connection.createAnswer());
+    this.connection.dtlsTransports.forEach(lookForWayAgain);
     return describe(this.connection, this.reach).replace(/^(a=rtcp-fb:\d+ nack) pli\r\n/gm, "$1\r\n$&");
   }
 

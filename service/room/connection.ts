@@ -75,3 +75,13 @@ export function skipUsedNumbers(transport: RTCDtlsTransport) {
     if (state === "connected") transport.dtls!.dtls.recordSequenceNumber = 1_000;
   });
 }
+
+/**
+ * After a lost socket, the client looks for its way anew. werift forgets the old way then and, connected as it is, never
+ * takes the new one: nothing would reach the client on this connection any more.
+ */
+export function lookForWayAgain({ state, iceTransport }: RTCDtlsTransport) {
+  if (state !== "connected" || iceTransport.connection.nominated) return;
+  Object.assign(iceTransport.connection, { checkListDone: false }); // or it would give up at once
+  iceTransport.start().catch(() => {}); // it has left meanwhile
+}

@@ -12,19 +12,28 @@ import { createService } from "../createService";
 type FrameOf<Type extends ServerFrame["type"]> = Extract<ServerFrame, { type: Type }>;
 type WithoutRef<Frame> = Frame extends ClientFrame ? Omit<Frame, "ref"> : never;
 
+const PHONE = { platform: "android", name: "Phone", appVersion: "1.7.0" } as const;
+const PASSWORD = "password";
+
+/** One more device of somebody, which hasn't connected yet. */
+export function logIn(username: string): Promise<AuthResponse> {
+  return api.auth.login({ username, password: PASSWORD, device: PHONE });
+}
+
 /** The service with people who ask it through the app's own client. */
 export async function startService() {
   const running = await createService({ port: 0, dataDir: null, test: true, allowsPlaying: true });
   await setApiUrl(running.url);
-  const device = { platform: "android" as const, name: "Phone", appVersion: "1.7.0" };
-  const password = "password";
 
   return {
     ...running,
     async join(...usernames: string[]) {
       const people: Device[] = [];
       for (const username of usernames) {
-        const account = { inviteCode: "BV-PLAY-2345", username, password, displayName: username, device };
+        const account = {
+          ...{ inviteCode: "BV-PLAY-2345", username, displayName: username },
+          ...{ password: PASSWORD, device: PHONE },
+        };
         people.push(new Device(running.service, await api.auth.register(account)));
       }
       return people;
@@ -32,7 +41,7 @@ export async function startService() {
     deviceOf: (signIn: AuthResponse) => new Device(running.service, signIn),
     /** One more device of somebody. */
     async signIn(username: string) {
-      return new Device(running.service, await api.auth.login({ username, password, device }));
+      return new Device(running.service, await logIn(username));
     },
   };
 }

@@ -1,8 +1,8 @@
 import { Image } from "expo-image";
 import { useMemo, useState } from "react";
 import { Linking, StyleSheet, Text, View } from "react-native";
+import type { StoredAttachment } from "../db/contentMedia";
 import { t } from "../foundation/i18n";
-import type { StoredAttachment } from "../media-pipeline/contentMedia";
 import { sealedMain, sealedThumb } from "../media-pipeline/sealedMedia";
 import { liveLocalUri } from "../media-pipeline/staging";
 import { cachePolicyFor } from "../platform/cachePolicyFor";

@@ -1,6 +1,6 @@
 import { useMemo } from "react";
 import { StyleSheet, View } from "react-native";
-import { previewOf } from "../media-pipeline/contentMedia";
+import { previewOf } from "../db/contentMedia";
 import { mentionsOf } from "../model/mentions";
 import { translationIn, useMessageExtras } from "../voice/messageExtras";
 import { LinkPreviewCard } from "./LinkPreviewCard";

@@ -1,4 +1,4 @@
-import type { MediaRef } from "../media-pipeline/contentMedia";
+import type { MediaRef } from "../db/contentMedia";
 import { openFile, type SealedBlob } from "../media-pipeline/sealedMedia";
 import { appState } from "../platform/appState";
 

@@ -1,7 +1,7 @@
 import type { ReactNode } from "react";
 import type { StyleProp, ViewProps, ViewStyle } from "react-native";
+import type { StoredAttachment } from "../db/contentMedia";
 import type { User } from "../db/peopleQueries";
-import type { StoredAttachment } from "../media-pipeline/contentMedia";
 import type { PollContent, RsvpState } from "../model/content";
 import type { BubbleLook } from "./bubbleLook";
 import type { MessageRow, Receipt } from "./messageRow";

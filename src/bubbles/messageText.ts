@@ -1,6 +1,6 @@
+import { previewOf } from "../db/contentMedia";
 import type { Message } from "../db/messageQueries";
 import { t } from "../foundation/i18n";
-import { previewOf } from "../media-pipeline/contentMedia";
 import { previewText } from "../model/contentRules";
 
 /** A message in a line, where it is only pointed at. */

@@ -7,7 +7,7 @@ import { formatMoney } from "../plans/amounts";
 import { formatExpiry } from "./expiry";
 
 /** What the app itself writes into a chat's timeline when something happens there. */
-export interface SystemContent {
+interface SystemContent {
   type: "system";
   event: string;
   actorId?: string;

@@ -15,7 +15,7 @@ export function rowOffset(travel: number): number {
   return Math.sign(travel) * Math.min(eased, MAX_DISTANCE);
 }
 
-export interface ArrowLook {
+interface ArrowLook {
   opacity: number;
   scale: number;
 }

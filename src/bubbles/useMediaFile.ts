@@ -1,5 +1,5 @@
 import { useMemo } from "react";
-import type { StoredAttachment } from "../media-pipeline/contentMedia";
+import type { StoredAttachment } from "../db/contentMedia";
 import { sealedMain } from "../media-pipeline/sealedMedia";
 import { liveLocalUri } from "../media-pipeline/staging";
 import { PLAYERS_SEND_HEADERS } from "../platform/Video";

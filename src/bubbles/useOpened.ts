@@ -1,5 +1,5 @@
 import { useEffect, useMemo, useState } from "react";
-import type { MediaRef } from "../media-pipeline/contentMedia";
+import type { MediaRef } from "../db/contentMedia";
 import { openedUri, type SealedBlob } from "../media-pipeline/sealedMedia";
 import { keepOpening, type Opened } from "./keepOpening";
 

@@ -1,1 +1,1 @@
-export { NotHereYet as default } from "../shell/NotHereYet";
+export { EncryptionScreen as default } from "../settings/EncryptionScreen";

@@ -1,1 +1,1 @@
-export { NotHereYet as default } from "../shell/NotHereYet";
+export { StorageScreen as default } from "../settings/storage/StorageScreen";

@@ -45,7 +45,7 @@ export const lid = (x, y = 14) =>
   line(`M${x - 22} ${y}C${x - 12} ${y + 16} ${x + 12} ${y + 16} ${x + 22} ${y}`, 10);
 const heart = "M0 30C-34 8-36-22-16-26C-6-28 0-20 0-14C0-20 6-28 16-26C36-22 34 8 0 30Z";
 
-export const EYES = {
+const EYES = {
   open: eye(-62) + eye(62),
   happy: arch(-62) + arch(62),
   wink: eye(-62) + arch(62),
@@ -76,7 +76,7 @@ export const EYES = {
 
 const bowl = (d, tongue) => clipped(d, `<path fill="${MOUTH}" d="M-60 50H60V140H-60Z"/>${tongue}`) + line(d);
 
-export const MOUTHS = {
+const MOUTHS = {
   smile: line("M-24 62C-20 75-4 75 0 62C4 75 20 75 24 62"),
   open: bowl(
     "M-30 62Q0 70 30 62Q30 96 0 96Q-30 96-30 62Z",
@@ -94,7 +94,7 @@ export const MOUTHS = {
   small: line("M-12 68C-6 75 6 75 12 68"),
 };
 
-export const BROWS = {
+const BROWS = {
   raised: line("M-86-30C-78-42-58-46-44-38M46-46C58-58 78-56 88-44", 9),
   worried: mirrored(line("M42-38C54-34 72-26 84-14", 9)),
 };
@@ -181,7 +181,7 @@ const PALM =
   '<circle cy="-20" r="31"/><circle cx="-28" cy="-36" r="14"/><circle cx="-10" cy="-52" r="14"/><circle cx="11" cy="-52" r="14"/><circle cx="29" cy="-35" r="14"/>';
 
 /** Each stands on its wrist and points up. */
-export const PAWS = {
+const PAWS = {
   palm:
     joined(PALM, CREAM) +
     `<g fill="${ROSE}" stroke="none"><ellipse cy="-14" rx="15" ry="12"/><circle cx="-25" cy="-35" r="6.5"/><circle cx="-9" cy="-48" r="6.5"/><circle cx="10" cy="-48" r="6.5"/><circle cx="26" cy="-34" r="6.5"/></g>`,

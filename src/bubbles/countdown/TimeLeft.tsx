@@ -1,5 +1,6 @@
 import { StyleSheet, Text, View } from "react-native";
 import { t, tn } from "../../foundation/i18n";
+import { twoDigits } from "../../ui/dates";
 import { Fonts, Radius } from "../../ui/theme";
 import type { BubbleLook } from "../bubbleLook";
 import { timeLeft } from "../countdown";
@@ -65,10 +66,6 @@ export function TimeLeft({ at, now, look }: TimeLeftProps) {
 
 /** Three tiles have to stand side by side in a bubble. */
 const MOST_ENLARGED = 1.5;
-
-function twoDigits(value: number): string {
-  return String(value).padStart(2, "0");
-}
 
 const styles = StyleSheet.create({
   over: { fontFamily: Fonts.bold, fontSize: 18, lineHeight: 26, paddingVertical: 6, textAlign: "center" },

@@ -1,7 +1,7 @@
 import { Pressable, StyleSheet, Text, View, type ViewStyle } from "react-native";
+import type { StoredAttachment } from "../../db/contentMedia";
 import { t } from "../../foundation/i18n";
 import { type AlbumLayout, albumLayout } from "../../media-pipeline/albumLayout";
-import type { StoredAttachment } from "../../media-pipeline/contentMedia";
 import { mediaKindOf } from "../../media-pipeline/findAlbum";
 import { mediaWord } from "../../media-pipeline/viewOnce";
 import { ROW_FOCUS } from "../../platform/RowKeys";

@@ -1,5 +1,5 @@
 import { StyleSheet, View } from "react-native";
-import type { StoredAttachment } from "../../media-pipeline/contentMedia";
+import type { StoredAttachment } from "../../db/contentMedia";
 import { Picture } from "../../platform/Picture";
 import { Icon } from "../../ui/Icon";
 import { useTheme } from "../../ui/theme";

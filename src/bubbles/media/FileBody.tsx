@@ -1,8 +1,8 @@
 import { useMemo, useState } from "react";
 import { Pressable, StyleSheet, Text, View } from "react-native";
+import { attachmentsOf, type StoredAttachment } from "../../db/contentMedia";
 import { errorMessage } from "../../foundation/errorMessage";
 import { t } from "../../foundation/i18n";
-import { attachmentsOf, type StoredAttachment } from "../../media-pipeline/contentMedia";
 import { formatBytes } from "../../media-pipeline/fileNames";
 import { ROW_FOCUS } from "../../platform/RowKeys";
 import { useUploadStore } from "../../sync/uploadProgress";

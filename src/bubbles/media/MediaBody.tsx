@@ -1,6 +1,6 @@
 import { useMemo } from "react";
 import { StyleSheet, View } from "react-native";
-import { attachmentsOf } from "../../media-pipeline/contentMedia";
+import { attachmentsOf } from "../../db/contentMedia";
 import { MessageWords } from "../MessageWords";
 import type { MessageBodyProps } from "../messageProps";
 import { captionOf } from "../messageText";

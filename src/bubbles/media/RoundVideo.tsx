@@ -1,9 +1,9 @@
 import { useState } from "react";
 import { Pressable, StyleSheet, Text, View } from "react-native";
 import Svg, { Circle } from "react-native-svg";
+import type { StoredAttachment } from "../../db/contentMedia";
 import { t } from "../../foundation/i18n";
 import { formatClock } from "../../foundation/rules/voiceValues";
-import type { StoredAttachment } from "../../media-pipeline/contentMedia";
 import { ROW_FOCUS } from "../../platform/RowKeys";
 import { Video } from "../../platform/Video";
 import { PlayBadge } from "../../ui/PlayBadge";

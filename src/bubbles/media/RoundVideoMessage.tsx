@@ -1,5 +1,5 @@
+import { attachmentsOf, type StoredAttachment } from "../../db/contentMedia";
 import type { Message } from "../../db/messageQueries";
-import { attachmentsOf, type StoredAttachment } from "../../media-pipeline/contentMedia";
 import { MessageSurface } from "../MessageSurface";
 import { MetaPill } from "../MetaPill";
 import type { MessageBubbleProps } from "../messageProps";

@@ -1,4 +1,4 @@
-import type { StoredAttachment } from "../../media-pipeline/contentMedia";
+import type { StoredAttachment } from "../../db/contentMedia";
 
 const MAX_HEIGHT = 320;
 /** Narrower or lower, there would be nothing to see and to touch. */

@@ -1,4 +1,4 @@
-import type { StoredAttachment } from "../../media-pipeline/contentMedia";
+import type { StoredAttachment } from "../../db/contentMedia";
 import { readableCopy } from "../../media-pipeline/readableCopy";
 import { sharing } from "../../platform/sharing";
 import { whenSheetsSettled } from "../../ui/sheets";

@@ -1,4 +1,4 @@
-import type { StoredAttachment } from "../../media-pipeline/contentMedia";
+import type { StoredAttachment } from "../../db/contentMedia";
 import { Picture } from "../../platform/Picture";
 import { Spinner } from "../../ui/Spinner";
 import { useTheme } from "../../ui/theme";

@@ -1,7 +1,7 @@
 import { useMemo } from "react";
 import { db } from "../../db/connection";
+import { attachmentsOf } from "../../db/contentMedia";
 import { waveformOf } from "../../foundation/rules/voiceValues";
-import { attachmentsOf } from "../../media-pipeline/contentMedia";
 import { canTranscribe, transcribeNote } from "../../voice/transcribeNote";
 import { UploadBadge } from "../media/UploadBadge";
 import type { MessageBodyProps } from "../messageProps";

@@ -1,7 +1,7 @@
 import { useEffect, useMemo, useRef, useState } from "react";
+import type { StoredAttachment } from "../../db/contentMedia";
 import { t } from "../../foundation/i18n";
 import { usePrefsStore } from "../../foundation/prefs";
-import type { StoredAttachment } from "../../media-pipeline/contentMedia";
 import { openedUri } from "../../media-pipeline/sealedMedia";
 import { liveLocalUri } from "../../media-pipeline/staging";
 import { useMessageSound } from "../../voice/ChatSounds";

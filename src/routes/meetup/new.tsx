@@ -1,1 +1,1 @@
-export { NotHereYet as default } from "../../shell/NotHereYet";
+export { NewMeetupScreen as default } from "../../location/meetups/NewMeetupScreen";

@@ -1,1 +1,1 @@
-export { NotHereYet as default } from "../../../shell/NotHereYet";
+export { ChatMapScreen as default } from "../../../location/ChatMapScreen";

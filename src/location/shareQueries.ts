@@ -1,0 +1,97 @@
+import { and, desc, eq, gt, isNull, ne, or } from "drizzle-orm";
+import { chatTitles } from "../db/conversationQueries";
+import type { AppDatabase } from "../db/handle";
+import { listUsers, type User } from "../db/peopleQueries";
+import { conversations, users } from "../db/schema/chats";
+import { liveKeys } from "../db/schema/encryption";
+import { friendLocations, liveShares } from "../db/schema/places";
+
+export type LiveShare = typeof liveShares.$inferSelect;
+export type FriendLocation = typeof friendLocations.$inferSelect;
+export type Sharer = { share: LiveShare; user: User };
+export type FriendOnMap = { location: FriendLocation; user: User };
+
+/** Whoever shares in the chat, oneself included, the newest first. */
+export function sharersIn(db: AppDatabase, conversationId: string, now = Date.now()): Sharer[] {
+  return db
+    .select({ share: liveShares, user: users })
+    .from(liveShares)
+    .innerJoin(users, eq(users.id, liveShares.userId))
+    .where(and(eq(liveShares.conversationId, conversationId), isRunning(now), eq(users.blocked, false)))
+    .orderBy(desc(liveShares.startedAt))
+    .all();
+}
+
+/** The last known positions of the others who share there. */
+export function chatMapPeople(
+  db: AppDatabase,
+  conversationId: string,
+  meId: string,
+  now = Date.now(),
+): FriendOnMap[] {
+  return db
+    .select({ location: friendLocations, user: users })
+    .from(liveShares)
+    .innerJoin(friendLocations, eq(friendLocations.userId, liveShares.userId))
+    .innerJoin(users, eq(users.id, liveShares.userId))
+    .where(
+      and(
+        eq(liveShares.conversationId, conversationId),
+        isRunning(now),
+        ne(liveShares.userId, meId),
+        eq(users.blocked, false),
+      ),
+    )
+    .all();
+}
+
+/** Whose positions in the chat this phone holds the key of, its own included. */
+export function sealedSharersIn(db: AppDatabase, conversationId: string): Set<string> {
+  const rows = db
+    .selectDistinct({ userId: liveKeys.userId })
+    .from(liveKeys)
+    .where(eq(liveKeys.conversationId, conversationId))
+    .all();
+  return new Set(rows.map(({ userId }) => userId));
+}
+
+/** The person's own, from all devices, the one that ends soonest first. */
+export function myLiveShares(db: AppDatabase, meId: string, now = Date.now()) {
+  const rows = db
+    .select({ share: liveShares, conversation: conversations })
+    .from(liveShares)
+    .innerJoin(conversations, eq(conversations.id, liveShares.conversationId))
+    .where(and(eq(liveShares.userId, meId), isRunning(now), eq(conversations.left, false)))
+    .all();
+  if (rows.length === 0) return [];
+  const usersById = new Map(listUsers(db).map((user) => [user.id, user]));
+  const ids = rows.map(({ conversation }) => conversation.id);
+  const titles = chatTitles(db, ids, usersById, meId);
+  return rows
+    .map((row) => ({ ...row, title: titles.get(row.conversation.id) ?? "" }))
+    .sort((a, b) => endOf(a.share) - endOf(b.share));
+}
+
+/** Those that this device sends positions for. Without its id, all. */
+export function mySharesHere(db: AppDatabase, meId: string, deviceId: string | null, now = Date.now()) {
+  return myLiveShares(db, meId, now).filter(
+    ({ share }) => !deviceId || share.deviceId === null || share.deviceId === deviceId,
+  );
+}
+
+export function listFriendLocations(db: AppDatabase, meId: string): FriendOnMap[] {
+  return db
+    .select({ location: friendLocations, user: users })
+    .from(friendLocations)
+    .innerJoin(users, eq(users.id, friendLocations.userId))
+    .where(ne(users.id, meId))
+    .all();
+}
+
+function isRunning(now: number) {
+  return or(isNull(liveShares.expiresAt), gt(liveShares.expiresAt, now));
+}
+
+function endOf({ expiresAt }: LiveShare): number {
+  return expiresAt ?? Number.MAX_VALUE;
+}

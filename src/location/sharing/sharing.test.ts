@@ -1,0 +1,259 @@
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { type Device, logIn, startService } from "../../../service/testing/people";
+import { useAuthStore } from "../../auth/authStore";
+import * as core from "../../crypto/core";
+import { openItemKey, openPosition } from "../../crypto/itemKeys";
+import { certifyDevice } from "../../crypto/keyShares";
+import { agreementKeyPair, randomBytes, signingKeyPair, toB64 } from "../../crypto/primitives";
+import { type E2eeSession, sessionFrom, setSession } from "../../crypto/session";
+import { db } from "../../db/connection";
+import { conversations } from "../../db/schema/chats";
+import { liveKeys } from "../../db/schema/encryption";
+import { liveShares } from "../../db/schema/places";
+import { kv } from "../../db/schema/queues";
+import { setApiToken } from "../../foundation/api";
+import { KEYS, secureStorage } from "../../foundation/secureStorage";
+import type { AuthResponse } from "../../model/account";
+import type { ServerFrame } from "../../model/serverFrames";
+import { locationPhone } from "../../platform/location.node";
+import { createSyncAccount } from "../../sync/account";
+import { applyLiveShare, removeLiveShare } from "../../sync/applyLocations";
+import { applySnapshot } from "../../sync/applySnapshot";
+import { SeededRandom } from "../../sync/testing/worlds/SeededRandom";
+import { defineLocationTask, startBackgroundUpdates } from "./backgroundTask";
+import { refreshShareWindow, startSharingIn, stopSharingIn } from "./liveSharing";
+import { inChatsTurn, refreshLiveKeys, resetLiveKeyRefreshes } from "./ownLiveKeys";
+import { attachSealedLocations } from "./sealedLocations";
+import { clearShareWindow } from "./shareWindow";
+
+// Ana's phone is the one of this process. What she sends goes to the real service, and Ben looks for her there.
+
+let service: Awaited<ReturnType<typeof startService>>;
+let signIn: AuthResponse;
+let ana: Device;
+let anaKeys: E2eeSession;
+let ben: Device;
+let benKeys: E2eeSession;
+let chat: string;
+let app: ReturnType<typeof startApp>;
+/** All that left her phone. */
+let sent: { path: string; body: string }[];
+let round = 0;
+
+beforeAll(async () => {
+  service = await startService();
+  defineLocationTask();
+});
+afterAll(() => service.close());
+
+beforeEach(async () => {
+  const names = [`ana${++round}`, `ben${round}`];
+  [, ben] = await service.join(...names);
+  signIn = await logIn(names[0]);
+  ana = service.deviceOf(signIn);
+  const { devices } = await (await ana.fetch("/me/devices")).json();
+  for (const { id, current } of devices)
+    if (!current) await ana.fetch(`/me/devices/${id}`, { method: "DELETE" });
+  [anaKeys, benKeys] = [await publishKeys(ana), await publishKeys(ben)];
+  chat = (await ana.api.conversations.createDirect(ben.userId)).id;
+
+  for (const table of [liveShares, liveKeys, kv]) db.delete(table).run();
+  await clearShareWindow();
+  service.controls!.state({ table: "positions", empty: true });
+  await secureStorage.set(KEYS.token, signIn.token);
+  useAuthStore.setState({ status: "signedIn", token: signIn.token, deviceId: ana.id, me: signIn.user });
+  setApiToken(signIn.token);
+  setSession(anaKeys);
+  core.bindE2ee({ db, request: () => Promise.reject(new Error("Not needed here")), log() {} });
+  app = startApp();
+  ana.connect();
+  app.hear();
+  db.update(conversations).set({ e2eeSince: 1 }).run();
+
+  sent = [];
+  const send = globalThis.fetch;
+  vi.stubGlobal("fetch", (address: string, request: RequestInit = {}) => {
+    sent.push({ path: String(address).split("/v1")[1], body: String(request.body) });
+    return send(address, request);
+  });
+  await startBackgroundUpdates();
+});
+afterEach(() => {
+  vi.unstubAllGlobals();
+  app.stop();
+  service.controls!.misfortunes.end();
+  core.bindE2ee(null);
+  setSession(null);
+  resetLiveKeyRefreshes();
+});
+
+async function publishKeys(device: Device): Promise<E2eeSession> {
+  const [identity, agreement] = [signingKeyPair(), agreementKeyPair()];
+  const put = (path: string, body: object) =>
+    device.fetch(path, {
+      method: "PUT",
+      body: JSON.stringify(body),
+      headers: { "content-type": "application/json" },
+    });
+  await put("/keys/identity", { identityKey: toB64(identity.publicKey) });
+  const signature = certifyDevice(identity, device.userId, device.id, agreement.publicKey);
+  await put("/keys/device", { publicKey: toB64(agreement.publicKey), signature });
+  return sessionFrom(device.userId, device.id, identity.secretKey, agreement.secretKey, randomBytes(16));
+}
+
+/** As far as positions are concerned: the engine's listener, then theirs. */
+function startApp() {
+  let listen: (frame: ServerFrame) => void = () => {};
+  const transport = {
+    onFrame(handler: typeof listen) {
+      listen = handler;
+      return () => {};
+    },
+  };
+  const account = createSyncAccount(signIn.user.id, core);
+  const stop = attachSealedLocations(transport, { db, meId: signIn.user.id });
+  return {
+    stop,
+    /** Takes in what has come by now. Until then it is on its way. */
+    hear() {
+      for (const frame of ana.frames.splice(0)) {
+        if (frame.type === "snapshot") applySnapshot(db, frame, account);
+        if (frame.type === "live.share") applyLiveShare(db, frame);
+        if (frame.type === "live.unshare") removeLiveShare(db, frame.userId, frame.conversationId);
+        listen(frame);
+      }
+    },
+  };
+}
+
+/** What Ben, who comes anew, can read of where Ana is. */
+function seenByBen() {
+  ben.disconnect();
+  ben.connect();
+  const { liveShares: shares, locations } = ben.received("snapshot")[0];
+  const share = shares.find(({ userId }) => userId === ana.userId);
+  const plain = locations.find(({ userId }) => userId === ana.userId);
+  const { key, position } = share?.sealed ?? {};
+  if (!share || !key || !position) return { isShared: share !== undefined, plain, lat: undefined };
+  const scope = { kind: "location" as const, id: chat, userId: ana.userId };
+  const own = { deviceId: ben.id, agreement: benKeys.device };
+  const opened = openItemKey(scope, key, own, anaKeys.identity.publicKey);
+  const { lat } = openPosition({ conversationId: chat, userId: ana.userId }, opened, position);
+  return { isShared: true, plain, lat };
+}
+
+test("the other one sees the phone move, also while the app is closed, until the share is stopped", async () => {
+  expect(await startSharingIn(chat, 15)).toBe("sharing");
+  await locationPhone.move({ lat: 41 });
+  await expect.poll(() => seenByBen().lat).toBe(41);
+  await stopSharingIn(chat, ana.userId);
+  sent = [];
+  await locationPhone.move({ lat: 42 });
+  expect(sent).toEqual([]);
+  expect(seenByBen()).toEqual({ isShared: false, plain: undefined, lat: undefined });
+});
+
+test("in a chat that isn't sealed, positions go in the clear once the service has agreed, and never by its word alone", async () => {
+  await openChat();
+  service.controls!.rule({ match: "PUT /conversations/{id}/live-location", outcome: "lose" });
+  await expect(startSharingIn(chat, 15)).rejects.toThrow("Could not reach the server");
+  await locationPhone.move({ lat: 41 });
+  expect(seenByBen()).toMatchObject({ isShared: true, plain: undefined });
+  ana.connect();
+  app.hear();
+  await refreshShareWindow(ana.userId);
+  await startBackgroundUpdates();
+  await locationPhone.move({ lat: 42 });
+  expect(seenByBen().plain?.lat).toBe(42);
+
+  // A share that this phone didn't ask for in the clear
+  db.delete(kv).run();
+  ana.connect();
+  app.hear();
+  await refreshShareWindow(ana.userId);
+  sent = [];
+  await locationPhone.move({ lat: 43 });
+  expect(sent).toEqual([]);
+});
+
+test("a share that began in the clear is sealed from the chat's first sealed message on", async () => {
+  await openChat();
+  await startSharingIn(chat, null);
+  await locationPhone.move({ lat: 41 });
+  expect(seenByBen().plain?.lat).toBe(41);
+  benKeys = await publishKeys(ben);
+  db.update(conversations).set({ e2eeSince: 1 }).run();
+  await refreshLiveKeys(db);
+  await refreshShareWindow(ana.userId);
+  await locationPhone.move({ lat: 42 });
+  expect(seenByBen()).toEqual({ isShared: true, plain: undefined, lat: 42 });
+});
+
+/** Ben has no keys there. */
+async function openChat() {
+  db.update(conversations).set({ e2eeSince: null }).run();
+  await ben.fetch("/auth/logout", { method: "POST" });
+  ben = await service.signIn(`ben${round}`);
+}
+
+const FAULTY = [
+  "PUT /conversations/{id}/live-location",
+  "DELETE /conversations/{id}/live-location",
+  "GET /conversations/{id}/live-location/keys",
+  "POST /conversations/{id}/live-location/keys",
+  "POST /location/sealed",
+];
+
+test.each(Array.from({ length: 25 }, (_, seed) => seed))(
+  "a sealed share never tells a place, whatever goes wrong, and works again afterwards (%i)",
+  async (seed) => {
+    const random = new SeededRandom(seed);
+    const { controls } = service;
+    const ignore = () => {};
+    const steps: (() => unknown)[] = [
+      () => startSharingIn(chat, random.pick([15, null])).catch(ignore),
+      () => void startSharingIn(chat, random.pick([15, null])).catch(ignore), // goes on beside the next steps
+      () => stopSharingIn(chat, ana.userId).catch(ignore),
+      () =>
+        controls!.rule({ match: random.pick(FAULTY), outcome: random.pick(["lose", { fail: "internal" }]) }),
+      () => controls!.rule({ match: random.pick(FAULTY), delayMs: 5 }),
+      () => app.hear(),
+      () => ana.connect(),
+      () => refreshShareWindow(ana.userId), // as whenever the database changes
+      () => refreshLiveKeys(db),
+      () =>
+        secureStorage.set(
+          "brevanost.liveShareWindow",
+          random.pick(["{", "{}", '{"until":null,"savedAt":1}']),
+        ),
+      () => useAuthStore.setState({ deviceId: random.pick([null, ana.id]) }),
+      () => void db.delete(liveKeys).run(),
+      () => {
+        app.stop();
+        ana.connect();
+        app = startApp();
+      },
+      () => ben.fetch("/keys/device", { method: "PUT" }),
+    ];
+    for (let count = 0; count < 25; count++) {
+      await random.pick(steps)();
+      resetLiveKeyRefreshes();
+      await locationPhone.move({ lat: 40 + count / 100 });
+    }
+    expect(sent.filter(({ path, body }) => path === "/location" || body.includes('"lat"'))).toEqual([]);
+    expect(controls!.state({ table: "positions" })).toEqual([]);
+
+    controls!.misfortunes.end();
+    await inChatsTurn(chat, async () => {}); // behind what was still going on
+    useAuthStore.setState({ deviceId: ana.id });
+    ana.connect();
+    app.hear();
+    resetLiveKeyRefreshes();
+    if (seenByBen().isShared) await refreshLiveKeys(db);
+    else await startSharingIn(chat, 15);
+    await refreshShareWindow(ana.userId);
+    await startBackgroundUpdates();
+    await locationPhone.move({ lat: 10 });
+    expect(seenByBen()).toEqual({ isShared: true, plain: undefined, lat: 10 });
+  },
+);
