@@ -5,11 +5,13 @@ import { useE2eeStore } from "../crypto/e2eeStore";
 import { t } from "../foundation/i18n";
 import { Row } from "../ui/controls/Row";
 import { Section } from "../ui/controls/Section";
+import { DeleteAccountSheet } from "./DeleteAccountSheet";
 import { PasswordForm } from "./PasswordForm";
 
 export function AccountSection() {
   const hasKeys = useE2eeStore(({ status }) => status === "ready");
   const [isChangingPassword, setChangingPassword] = useState(false);
+  const [isDeleting, setDeleting] = useState(false);
   return (
     <Animated.View layout={LinearTransition.springify().damping(20)}>
       <Section label={t("ACCOUNT")}>
@@ -53,7 +55,15 @@ export function AccountSection() {
             onPress={() => setChangingPassword(true)}
           />
         )}
+        <Row
+          icon="trash"
+          tint="#EB5757"
+          label={t("Delete account")}
+          description={t("Removes your account from this server")}
+          onPress={() => setDeleting(true)}
+        />
       </Section>
+      <DeleteAccountSheet visible={isDeleting} onClose={() => setDeleting(false)} />
     </Animated.View>
   );
 }

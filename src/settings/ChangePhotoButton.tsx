@@ -32,7 +32,10 @@ export function ChangePhotoButton() {
   );
 }
 
-const styles = StyleSheet.create({ button: { maxWidth: "100%" } }); // large letters take two lines
+const styles = StyleSheet.create({
+  // Another one fits beside it; large letters take two lines.
+  button: { maxWidth: "100%", paddingHorizontal: 12 },
+});
 
 /** False when none was chosen, or the person signed out meanwhile. */
 async function changePhoto(): Promise<boolean> {

@@ -7,7 +7,7 @@ import { t } from "../foundation/i18n";
 import { LIMITS } from "../model/limits";
 import { tell } from "../ui/ask";
 import { Button } from "../ui/Button";
-import { GOES_ON, SENDS } from "../ui/FormParts";
+import { CURRENT_PASSWORD, GOES_ON, NEW_PASSWORD, SENDS } from "../ui/FormParts";
 import { TextField } from "../ui/TextField";
 import { Spacing } from "../ui/theme";
 import { toast } from "../ui/toast";
@@ -45,13 +45,9 @@ export function PasswordForm({ onClose }: { onClose: () => void }) {
       <TextField
         autoFocus
         label={t("Current password")}
-        icon="lock-closed-outline"
+        {...CURRENT_PASSWORD}
         value={current}
         onChangeText={setCurrent}
-        secureTextEntry
-        autoCapitalize="none"
-        autoComplete="current-password"
-        textContentType="password"
         {...GOES_ON}
         onSubmitEditing={() => nextField.current?.focus()}
       />
@@ -61,10 +57,7 @@ export function PasswordForm({ onClose }: { onClose: () => void }) {
         icon="key-outline"
         value={next}
         onChangeText={setNext}
-        secureTextEntry
-        autoCapitalize="none"
-        autoComplete="new-password"
-        textContentType="newPassword"
+        {...NEW_PASSWORD}
         {...SENDS}
         onSubmitEditing={save}
       />

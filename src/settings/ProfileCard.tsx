@@ -2,7 +2,6 @@ import { LinearGradient } from "expo-linear-gradient";
 import { router } from "expo-router";
 import { StyleSheet, View } from "react-native";
 import { useAuthStore } from "../auth/authStore";
-import { isBuilt } from "../foundation/comingScreens";
 import { t } from "../foundation/i18n";
 import { Avatar } from "../ui/Avatar";
 import { Button } from "../ui/Button";
@@ -40,14 +39,13 @@ export function ProfileCard() {
       <StatusPill />
       <View style={styles.buttons}>
         <ChangePhotoButton />
-        {isBuilt("profile/edit") && (
-          <Button
-            title={t("Edit profile")}
-            variant="ghost"
-            icon="id-card-outline"
-            onPress={() => router.push("/profile/edit")}
-          />
-        )}
+        <Button
+          title={t("Edit profile")}
+          variant="ghost"
+          icon="id-card-outline"
+          onPress={() => router.navigate("/profile/edit")}
+          style={styles.button}
+        />
       </View>
     </Card>
   );
@@ -61,6 +59,7 @@ const styles = StyleSheet.create({
   banner: { alignSelf: "stretch", height: 72 },
   ring: { borderRadius: AVATAR, marginTop: -(AVATAR / 2 + RING + Spacing.two), padding: RING },
   names: { alignItems: "center", paddingHorizontal: Spacing.three },
+  button: { paddingHorizontal: 12 },
   buttons: { flexDirection: "row", flexWrap: "wrap", justifyContent: "center" },
   centered: { textAlign: "center" },
 });

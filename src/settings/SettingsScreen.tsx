@@ -9,10 +9,18 @@ import { Section } from "../ui/controls/Section";
 import { Screen } from "../ui/Screen";
 import { ThemedText } from "../ui/Text";
 import { AccountSection } from "./AccountSection";
+import { AppearanceSection } from "./AppearanceSection";
+import { ChatsSection } from "./ChatsSection";
 import { confirmLogout } from "./confirmLogout";
 import { DisplayNameField } from "./DisplayNameField";
 import { InviteCard } from "./InviteCard";
+import { LanguageCard } from "./LanguageCard";
+import { LiveLocationSection } from "./LiveLocationSection";
+import { NotificationSwitches } from "./NotificationSwitches";
+import { PrivacySection } from "./PrivacySection";
 import { ProfileCard } from "./ProfileCard";
+import { QuickReactionsSection } from "./QuickReactionsSection";
+import { SafetySection } from "./SafetySection";
 
 export function SettingsScreen() {
   const { name, appVersion } = getDeviceInfo();
@@ -25,6 +33,14 @@ export function SettingsScreen() {
       <ProfileCard />
       <DisplayNameField />
       <InviteCard />
+      <ChatsSection />
+      <QuickReactionsSection />
+      <AppearanceSection />
+      <LanguageCard />
+      <LiveLocationSection />
+      <NotificationSwitches />
+      <PrivacySection />
+      <SafetySection />
       <AccountSection />
       <Section label={t("THIS DEVICE")}>
         <Row

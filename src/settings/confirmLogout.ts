@@ -1,7 +1,6 @@
 import { router } from "expo-router";
 import { signOutHere, withUnsent } from "../auth/accounts/signOutHere";
 import { useE2eeStore } from "../crypto/e2eeStore";
-import { isBuilt } from "../foundation/comingScreens";
 import { t } from "../foundation/i18n";
 import { ask } from "../ui/ask";
 
@@ -23,7 +22,7 @@ export async function confirmLogout(onLeaving: (isLeaving: boolean) => void) {
       { key: "signOut", label: t("Sign out"), style: "destructive" },
     ],
   });
-  if (answer === "phrase") router.push(isBuilt("encryption") ? "/encryption" : "/phrase-check");
+  if (answer === "phrase") router.push("/encryption");
   if (answer !== "signOut") return;
   onLeaving(true); // without an answer from the service it takes some seconds
   await signOutHere();

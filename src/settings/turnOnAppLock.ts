@@ -1,0 +1,20 @@
+import { errorMessage } from "../foundation/errorMessage";
+import { t } from "../foundation/i18n";
+import { usePrefsStore } from "../foundation/prefs";
+import { askForOwner } from "../locks/confirmOwner";
+import { tellNoScreenLock } from "../locks/tellNoScreenLock";
+import { deviceLock } from "../platform/deviceLock";
+import { tell } from "../ui/ask";
+
+/** Only for who can open it again: the phone has a lock, and its owner is the one who asks. */
+export async function turnOnAppLock() {
+  try {
+    if (!(await deviceLock.isSetUp())) {
+      void tellNoScreenLock();
+      return;
+    }
+    if (await askForOwner(t("Confirm to turn on App lock"))) usePrefsStore.getState().set({ appLock: true });
+  } catch (error) {
+    void tell(t("Could not turn on App lock"), errorMessage(error));
+  }
+}
