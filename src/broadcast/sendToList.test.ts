@@ -1,6 +1,6 @@
 import { asc } from "drizzle-orm";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
-import { type Device, startService } from "../../service/testing/people";
+import { type Device, logIn, startService } from "../../service/testing/people";
 import { db } from "../db/connection";
 import { listUsers } from "../db/peopleQueries";
 import { messages, users } from "../db/schema/chats";
@@ -27,8 +27,7 @@ beforeAll(async () => {
   setConnectionParts(testConnectionParts);
   service = await startService();
   [, ben, cleo, dan, eve] = await service.join("ana", "ben", "cleo", "dan", "eve");
-  const device = { platform: "android" as const, name: "Phone", appVersion: "1.7.0" };
-  const { token, user } = await api.auth.login({ username: "ana", password: "password", device });
+  const { token, user } = await logIn("ana");
   meId = user.id;
   setApiToken(token);
   startEngine({ token, meId });

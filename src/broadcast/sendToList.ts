@@ -9,7 +9,7 @@ import { storeChat } from "../sync/storeChat";
 import { toast } from "../ui/toast";
 import { type BroadcastList, useBroadcastStore } from "./broadcastStore";
 
-export interface ReachedChats {
+interface ReachedChats {
   /** In the order of the list. */
   chatIds: string[];
   /** How many people have no chat yet, and could not get one. */

@@ -1,7 +1,7 @@
 import { LinearGradient } from "expo-linear-gradient";
 import { Stack, useLocalSearchParams } from "expo-router";
 import { useIsFocused } from "expo-router/react-navigation";
-import { lazy, Suspense, useEffect, useRef } from "react";
+import { Suspense, useEffect, useRef } from "react";
 import { Keyboard, StyleSheet, View } from "react-native";
 import Animated, { ZoomIn } from "react-native-reanimated";
 import { useShallow } from "zustand/react/shallow";
@@ -24,10 +24,8 @@ import { Control, ControlBar } from "./frame/ControlBar";
 import { StatusLine } from "./frame/StatusLine";
 import { PulseRing } from "./PulseRing";
 import { CallEncryptionBadge } from "./security/CallEncryptionBadge";
+import { InCall, loadInCall } from "./stage/loadInCall";
 import { usePopPage } from "./usePopPage";
-
-// Large, like everything that works with the media room.
-const InCall = lazy(() => import("./stage/InCall"));
 
 const HERO_SIZE = 140;
 
@@ -138,6 +136,9 @@ function usePresence(id: string) {
   const isFocused = useIsFocused();
   useEffect(() => trackCallScreen(id), [id]);
   useEffect(() => keepAwake(), []);
+  useEffect(() => {
+    loadInCall().catch(() => {}); // while the room connects; asked for again after that
+  }, []);
   useEffect(() => {
     if (!isFocused) return;
     Keyboard.dismiss();

@@ -1,11 +1,14 @@
-import { ScrollView } from "react-native";
+import { ScrollView, StyleSheet } from "react-native";
 import { Icon, type IconName } from "../ui/Icon";
 import { BottomSheet, SheetRow, SheetScroll } from "../ui/Sheet";
-import { useTheme } from "../ui/theme";
+import { ThemedText } from "../ui/Text";
+import { Spacing, useTheme } from "../ui/theme";
 
 interface ChoiceSheetProps<Value> {
   visible: boolean;
   title: string;
+  /** Above the choices. */
+  note?: string;
   choices: readonly { value: Value; label: string; icon: IconName }[];
   current: Value;
   /** Only for another value than the current one. */
@@ -17,6 +20,7 @@ interface ChoiceSheetProps<Value> {
 export function ChoiceSheet<Value>({
   visible,
   title,
+  note,
   choices,
   current,
   onChange,
@@ -27,6 +31,11 @@ export function ChoiceSheet<Value>({
     <BottomSheet ownScroll visible={visible} title={title} onClose={onClose}>
       <SheetScroll>
         <ScrollView>
+          {note && (
+            <ThemedText type="small" secondary style={styles.note}>
+              {note}
+            </ThemedText>
+          )}
           {choices.map(({ value, label, icon }) => (
             <SheetRow
               key={label}
@@ -44,3 +53,5 @@ export function ChoiceSheet<Value>({
     </BottomSheet>
   );
 }
+
+const styles = StyleSheet.create({ note: { paddingBottom: Spacing.two, paddingHorizontal: Spacing.four } });

@@ -5,6 +5,7 @@ import type { MemberRole } from "../model/enumerations";
 import { statusLine } from "../people/status";
 import { Avatar } from "../ui/Avatar";
 import { Icon } from "../ui/Icon";
+import { WIDE_ROW } from "../ui/listRows";
 import { PressableScale } from "../ui/PressableScale";
 import { ThemedText } from "../ui/Text";
 import { Fonts, Radius, Spacing, useTheme } from "../ui/theme";
@@ -76,14 +77,7 @@ export function RoleBadge({ role }: { role: MemberRole }) {
 }
 
 const styles = StyleSheet.create({
-  row: {
-    alignItems: "center",
-    flexDirection: "row",
-    gap: 12,
-    outlineOffset: -2,
-    paddingHorizontal: Spacing.three,
-    paddingVertical: 10,
-  },
+  row: { ...WIDE_ROW, paddingVertical: 10 },
   words: { flex: 1, minWidth: 0 },
   line: { alignItems: "center", flexDirection: "row", gap: Spacing.two },
   name: { flexShrink: 1 },

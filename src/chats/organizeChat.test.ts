@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
-import { type Device, startService } from "../../service/testing/people";
+import { type Device, logIn, startService } from "../../service/testing/people";
 import { db } from "../db/connection";
 import { getConversation, isAnyListed } from "../db/conversationQueries";
 import { listMessages } from "../db/messageQueries";
@@ -24,8 +24,7 @@ beforeAll(async () => {
   setConnectionParts(testConnectionParts);
   service = await startService();
   [, ben] = await service.join("ana", "ben");
-  const device = { platform: "android" as const, name: "Phone", appVersion: "1.7.0" };
-  ana = await api.auth.login({ username: "ana", password: "password", device });
+  ana = await logIn("ana");
 });
 
 beforeEach(async () => {

@@ -6,7 +6,7 @@ export function useChatWallpaper(conversationId: string): Wallpaper | null {
   return wallpaperFor(usePrefsStore((prefs) => wallpaperIdFor(prefs, conversationId)));
 }
 
-export interface WallpaperChoice {
+interface WallpaperChoice {
   /** Null for none. */
   currentId: string | null;
   /** Other chats show the same one, and it changes for all of them. */

@@ -1,4 +1,5 @@
 import type { AppDatabase } from "../db/handle";
+import { errorText } from "../foundation/errorText";
 import type { ClientFrame } from "../model/clientFrames";
 import type {
   BackupEntry,
@@ -105,8 +106,4 @@ export class E2eeJob {
   assertCurrent() {
     if (!this.isCurrent) throw new Error("The encryption keys changed meanwhile");
   }
-}
-
-export function errorText(error: unknown): string {
-  return error instanceof Error ? error.message : String(error);
 }

@@ -10,7 +10,7 @@ import { OwnKeys } from "./ownKeys";
 import { Sealing } from "./sealing";
 import { type E2eeSession, e2eeSession } from "./session";
 
-export interface E2eePhoneOptions {
+interface E2eePhoneOptions {
   session: () => E2eeSession | null;
   keys: KeyService;
   isKeyless?: () => boolean;

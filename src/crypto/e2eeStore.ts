@@ -1,7 +1,7 @@
 import { create } from "zustand";
 
 /** Whether this device has the account's keys, or what the person must do to get them. */
-export type E2eeStatus = "idle" | "checking" | "offline" | "restore" | "setup" | "ready";
+type E2eeStatus = "idle" | "checking" | "offline" | "restore" | "setup" | "ready";
 
 interface E2eeState {
   status: E2eeStatus;

@@ -7,7 +7,7 @@ import { api } from "../foundation/endpoints";
 import { pinIdentity } from "./identityPins";
 import { e2eeSession } from "./session";
 
-export type PinnedIdentity = typeof identityKeys.$inferSelect;
+type PinnedIdentity = typeof identityKeys.$inferSelect;
 
 const VERIFIED_KEY = "e2ee.verified.";
 

@@ -1,8 +1,9 @@
 import type { AppDatabase } from "../db/handle";
 import { senderKeys } from "../db/schema/encryption";
 import { ApiError } from "../foundation/api";
+import { errorText } from "../foundation/errorText";
 import type { PendingShare } from "../model/keys";
-import { type E2eeJob, type E2eePhone, errorText } from "./binding";
+import type { E2eeJob, E2eePhone } from "./binding";
 import type { DevicePlans } from "./devicePlans";
 import { identityOf } from "./identity";
 import { type OpenedShare, openShare } from "./keyShares";

@@ -17,13 +17,13 @@ export interface MemberDevice extends DeviceKey {
 }
 
 /** Who asks, with how an identity key is remembered that the service shows. */
-export interface KeyOwner {
+interface KeyOwner {
   db: AppDatabase;
   session: E2eeSession;
   pin(userId: string, identityKey: string): unknown;
 }
 
-export interface MemberRights {
+interface MemberRights {
   /**
    * "waiting" has no keys yet. "held" was verified and shows another key now, or none: the person here decides.
    * "replaced" is this account itself, set up anew elsewhere.

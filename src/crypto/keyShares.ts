@@ -13,7 +13,7 @@ import {
 import { isBoxSignedBy, openBox, signedBox } from "./sealedBox";
 import type { OwnSenderKey, ReceivedSenderKey } from "./senderKeys";
 
-export interface ShareSender {
+interface ShareSender {
   conversationId: string;
   userId: string;
   deviceId: string;

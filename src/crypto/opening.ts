@@ -3,12 +3,13 @@ import type { AppDatabase } from "../db/handle";
 import { messageEdits, messages } from "../db/schema/chats";
 import { sealedReactions, senderKeys } from "../db/schema/encryption";
 import { ftsUpdate, searchableText } from "../db/search";
+import { errorText } from "../foundation/errorText";
 import { type OpaqueContent, PollContent } from "../model/content";
 import { isJsonObject } from "../model/json";
 import { LIMITS } from "../model/limits";
 import { pollAfterEdit } from "../model/pollRules";
 import { keepableContent } from "../model/receivedContent";
-import { type E2eePhone, errorText } from "./binding";
+import type { E2eePhone } from "./binding";
 import { fromB64, fromJson, sha256, toB64, utf8 } from "./primitives";
 import { isSealed } from "./sealedChats";
 import {
@@ -20,7 +21,7 @@ import {
 import { type ChainPosition, chainKeyAt, decryptMessage, type Envelope, isEnvelope } from "./senderKeys";
 
 /** A message or an edit of it, as the service delivered it. */
-export type ReceivedContent = {
+type ReceivedContent = {
   id: string;
   conversationId: string;
   senderId: string;
@@ -35,7 +36,7 @@ export type OpenedContent = {
   undecryptable: boolean;
 };
 
-export type ReceivedReaction = Omit<SealedReactionRow, "emoji">;
+type ReceivedReaction = Omit<SealedReactionRow, "emoji">;
 
 type MissingKeyListener = (conversationId: string, senderDeviceId: string, keyId: string) => void;
 

@@ -20,7 +20,7 @@ export interface Box extends Sealed {
 }
 
 /** A box as records carry it, signed with the sender's identity key. */
-export interface SignedBox {
+interface SignedBox {
   e: string;
   n: string;
   c: string;

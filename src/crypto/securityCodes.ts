@@ -2,7 +2,7 @@ import { concat, fromB64, sha512, toB64, utf8 } from "./primitives";
 import { e2eeSession } from "./session";
 
 /** One of the two people who compare their codes. */
-export interface CodeSide {
+interface CodeSide {
   userId: string;
   identityKey: Uint8Array;
 }

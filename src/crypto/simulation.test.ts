@@ -1,9 +1,9 @@
 import { inspect } from "node:util";
 import { afterAll, expect, test, vi } from "vitest";
+import { attachmentsOf } from "../db/contentMedia";
 import { messages } from "../db/schema/chats";
 import { senderKeys } from "../db/schema/encryption";
 import { buildReport, errorParts } from "../foundation/crashLog";
-import { attachmentsOf } from "../media-pipeline/contentMedia";
 import { isJsonObject } from "../model/json";
 import { WorldRunner } from "../sync/testing/worlds/WorldRunner";
 import { fromB64 } from "./primitives";

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { listCallHistory, recentCallsKey } from "./callQueries";
+import { chatTitles } from "./conversationQueries";
 import { callsSeenAt, markCallsSeen, missedCallBadge, missedCallsSince } from "./missedCalls";
 import { openDatabase } from "./openDatabase";
 import { ANA, addChat, addMember, addMessage, BEN, ME } from "./testing/rows";
@@ -51,4 +52,14 @@ test("calls are listed, and the missed ones counted until they are seen", () => 
   expect([callsSeenAt(db), missedCallBadge(db, ME)]).toEqual([15, 0]);
   add("missed again", 16, { missed: true });
   expect(missedCallBadge(db, ME)).toBe(1);
+});
+
+test("chats can be named before and after the calls were listed", () => {
+  const { db } = openDatabase(":memory:");
+  addChat(db, "chat");
+  for (const userId of [ME, ANA]) addMember(db, "chat", userId);
+  const titles = () => chatTitles(db, ["chat"], new Map([[ANA, { displayName: "Ana" }]]), ME).get("chat");
+  expect(titles()).toBe("Ana");
+  listCallHistory(db);
+  expect(titles()).toBe("Ana");
 });

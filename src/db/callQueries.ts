@@ -32,7 +32,7 @@ export function listCallHistory(db: AppDatabase, limit = 300): CallHistoryEntry[
       conversationName: conversations.name,
       avatarBlobId: conversations.avatarBlobId,
       left: conversations.left,
-      memberIds: SHOWN_MEMBER_IDS.mapWith((ids: string): string[] => JSON.parse(ids)),
+      memberIds: SHOWN_MEMBER_IDS,
     })
     .from(messages)
     .innerJoin(conversations, eq(conversations.id, messages.conversationId))

@@ -6,7 +6,7 @@ import type { ConversationMember } from "./peopleQueries";
 import { given, prepared } from "./prepared";
 import { conversationMembers, conversations } from "./schema/chats";
 
-export interface ChatSettings {
+interface ChatSettings {
   permissions: GroupPermissions;
   /** As stored: it counts only while the chat is muted. */
   notifyLevel: NotifyLevel | null;

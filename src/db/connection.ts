@@ -5,7 +5,7 @@ import type { DatabaseError } from "./DatabaseError";
 import { type AppDatabase, databaseErrorFrom, handleOver } from "./handle";
 import { prepareConnection } from "./openDatabase";
 
-export type { AppDatabase, Transaction } from "./handle";
+export type { AppDatabase } from "./handle";
 export { deleteDatabaseFiles, openConnection };
 
 /** Fixed for the life of the process: switching accounts restarts the app. */

@@ -115,10 +115,7 @@ export function chatTitles(
     .where(oneOf(id, conversationIds))
     .all();
   return new Map(
-    chats.map(({ memberIds, ...chat }) => [
-      chat.id,
-      conversationTitle(chat, JSON.parse(memberIds), usersById, myUserId),
-    ]),
+    chats.map(({ memberIds, ...chat }) => [chat.id, conversationTitle(chat, memberIds, usersById, myUserId)]),
   );
 }
 

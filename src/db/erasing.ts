@@ -30,7 +30,7 @@ export function keepEmptyingLog(db: AppDatabase) {
 }
 
 /** Not inside a transaction. */
-export function emptyLog(db: AppDatabase) {
+function emptyLog(db: AppDatabase) {
   db.run(sql`PRAGMA wal_checkpoint(TRUNCATE)`);
 }
 

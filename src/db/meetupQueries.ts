@@ -7,7 +7,7 @@ import type { AppDatabase } from "./handle";
 import type { Message } from "./messageQueries";
 import { conversations, messages, reactions } from "./schema/chats";
 
-export type MeetupAnswers = Record<string, RsvpState>;
+type MeetupAnswers = Record<string, RsvpState>;
 
 export interface LiveMeetup {
   message: Message;

@@ -1,4 +1,4 @@
-export type MigrationStep = {
+type MigrationStep = {
   /** Names the migration for good: a file remembers what it has received by this time. */
   when: number;
   tag: string;

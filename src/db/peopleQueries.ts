@@ -39,12 +39,14 @@ export function listBlockedUsers(db: AppDatabase): User[] {
 }
 
 /**
- * For queries over `conversations`: whom a chat list shows as the members of each chat, as JSON text. A direct chat
- * keeps naming the person who left it.
+ * For queries over `conversations`: whom a chat list shows as the members of each chat; `values()` gives them as JSON
+ * text. A direct chat keeps naming the person who left it.
  */
-export const SHOWN_MEMBER_IDS = sql<string>`(
+export const SHOWN_MEMBER_IDS = sql`(
   select json_group_array(user_id order by user_id) from conversation_members
-  where conversation_id = conversations.id and (conversations.kind = 'direct' or left_at is null))`;
+  where conversation_id = conversations.id and (conversations.kind = 'direct' or left_at is null))`.mapWith(
+  (ids: string): string[] => JSON.parse(ids),
+);
 
 const { userId } = conversationMembers;
 const isInChat = eq(conversationMembers.conversationId, given("conversationId"));

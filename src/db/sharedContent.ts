@@ -1,12 +1,6 @@
 import { sql } from "drizzle-orm";
-import {
-  attachmentsOf,
-  type MediaRef,
-  mediaOf,
-  previewOf,
-  type StoredAttachment,
-} from "../media-pipeline/contentMedia";
 import type { OpaqueContent } from "../model/content";
+import { attachmentsOf, type MediaRef, mediaOf, previewOf, type StoredAttachment } from "./contentMedia";
 import type { AppDatabase } from "./handle";
 import { messageOrderKey } from "./messageQueries";
 import { messages } from "./schema/chats";

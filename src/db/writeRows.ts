@@ -7,7 +7,7 @@ type Column<Table extends SQLiteTable> = keyof Row<Table> & string;
 type Values = Record<string, unknown>;
 
 /** What becomes of a row that is there already. Columns not named here take the new value. */
-export interface Conflict<Table extends SQLiteTable> {
+interface Conflict<Table extends SQLiteTable> {
   key: Column<Table>[];
   /** Written with new rows only. */
   keep?: Column<Table>[];

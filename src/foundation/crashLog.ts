@@ -9,7 +9,7 @@ export interface FailureParts {
   stack?: string;
 }
 
-export interface CrashContext {
+interface CrashContext {
   appVersion: string;
   os: string;
   model: string | null;

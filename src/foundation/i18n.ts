@@ -3,7 +3,7 @@ import { es } from "./spanish";
 /** English texts are the keys, so only the other languages need a catalogue. */
 export const LANGUAGES = ["en", "es"] as const;
 export type Language = (typeof LANGUAGES)[number];
-export type TextValues = Record<string, string | number>;
+type TextValues = Record<string, string | number>;
 
 const CATALOGUES: Record<Language, Record<string, string> | null> = { en: null, es };
 const DEFAULT_TAGS: Record<Language, string> = { en: "en-US", es: "es-ES" };

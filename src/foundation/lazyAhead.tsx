@@ -12,6 +12,7 @@ export function lazyAhead<Props extends object>(load: () => Promise<{ default: C
     return module;
   };
   const Later = lazy(loadAhead);
+  // biome-ignore lint/correctness/noComponentHookFactories: made once for each module, not while drawing
   function Part(props: Props) {
     const [Content] = useState<ComponentType<Props>>(() => loaded ?? Later);
     return <Content {...props} />;

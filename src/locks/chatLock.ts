@@ -5,10 +5,10 @@ import { t } from "../foundation/i18n";
 import { usePrefsStore } from "../foundation/prefs";
 import { appState } from "../platform/appState";
 import { deviceLock } from "../platform/deviceLock";
-import { tell } from "../ui/ask";
 import { watchAbsence } from "./absence";
 import { confirmOwner } from "./confirmOwner";
 import { useLockStore } from "./lockStore";
+import { tellNoScreenLock } from "./tellNoScreenLock";
 
 interface ChatLockStore {
   /** All locked chats open together, until the person leaves the app. */
@@ -24,10 +24,7 @@ export const useChatLockStore = create<ChatLockStore>()((set) => ({
 /** Answers whether it was done. */
 export async function setChatLocked(conversationId: string, on: boolean): Promise<boolean> {
   if (on && !(await deviceLock.isSetUp().catch(() => false))) {
-    await tell(
-      t("No screen lock"),
-      t("Set up Face ID, a fingerprint or a passcode on this phone first; the app uses the same lock."),
-    );
+    await tellNoScreenLock();
     return false;
   }
   if (!(await confirmOwner(on ? t("Lock this chat") : t("Unlock this chat")))) return false;

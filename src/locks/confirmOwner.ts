@@ -9,13 +9,22 @@ let lastAnswer = { ...momentNow(), isOwner: false };
  * Asks the phone for its owner before a delicate step. A phone without a lock of its own lets everybody pass.
  * While it asks already, everybody else is refused.
  */
-export async function confirmOwner(prompt: string): Promise<boolean> {
+export function confirmOwner(prompt: string): Promise<boolean> {
+  return askForOwner(prompt).catch(() => false);
+}
+
+/** For who has to say why it did not work: fails when the phone can't ask. */
+export async function askForOwner(prompt: string): Promise<boolean> {
   const { authenticating, setAuthenticating } = useLockStore.getState();
   if (authenticating) return false;
   setAuthenticating(true);
-  const isOwner = await askPhone(prompt).catch(() => false);
-  lastAnswer = { ...momentNow(), isOwner };
-  setAuthenticating(false);
+  let isOwner = false;
+  try {
+    isOwner = await askPhone(prompt);
+  } finally {
+    lastAnswer = { ...momentNow(), isOwner };
+    setAuthenticating(false);
+  }
   return isOwner;
 }
 

@@ -1,7 +1,7 @@
 import { slotSuffix } from "../foundation/accountSlots";
 
 /** Where an account keeps its files. What lies in the cache, the system may delete at any time. */
-export interface AccountFolders {
+interface AccountFolders {
   /** What is still to be uploaded. */
   outbox: string;
   stickers: string;

@@ -1,13 +1,13 @@
+import type { StoredAttachment } from "../db/contentMedia";
 import { uuidv7 } from "../model/ids";
 import { LIMITS } from "../model/limits";
-import type { StoredAttachment } from "./contentMedia";
 import { outgoingFile } from "./outgoingFile";
 import type { MediaToSend } from "./pickedMedia";
 import type { Stage } from "./staging";
 import { VIEW_ONCE_KIND } from "./viewOnce";
 
 /** What the sync engine sends; each message once its files are uploaded. */
-export interface MediaMessage {
+interface MediaMessage {
   conversationId: string;
   kind: "image" | "video" | typeof VIEW_ONCE_KIND;
   content: Record<string, unknown> & { type: string; attachments: StoredAttachment[] };

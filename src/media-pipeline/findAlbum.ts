@@ -1,8 +1,8 @@
 import { sql } from "drizzle-orm";
+import { attachmentsOf, previewOf, type StoredAttachment } from "../db/contentMedia";
 import type { AppDatabase } from "../db/handle";
 import { messages } from "../db/schema/chats";
 import { isSafeBlobId } from "../model/blobId";
-import { attachmentsOf, previewOf, type StoredAttachment } from "./contentMedia";
 import { isViewOnce } from "./viewOnce";
 
 type MediaKind = "image" | "video";

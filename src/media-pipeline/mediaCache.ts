@@ -1,9 +1,9 @@
+import type { MediaRef } from "../db/contentMedia";
 import { isSafeBlobId } from "../model/blobId";
 import { DOWNLOADED, isWorkFile, UNFINISHED } from "../platform/fileContracts";
 import { fileStore } from "../platform/fileStore";
 import { pictureCache } from "../platform/pictureCache";
 import { FOLDERS } from "./accountFolders";
-import type { MediaRef } from "./contentMedia";
 import { mediaUrl } from "./transfer";
 
 export const OPENED_DIR = FOLDERS.opened;

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
+import { stripLocalFields } from "../db/contentMedia";
 import { Attachment } from "../model/content";
 import { uuidv7 } from "../model/ids";
-import { stripLocalFields } from "./contentMedia";
 import { outgoingFile } from "./outgoingFile";
 
 test("what a message says of a file stands without what nobody knows of it", () => {

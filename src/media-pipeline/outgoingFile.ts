@@ -1,5 +1,5 @@
+import type { StoredAttachment } from "../db/contentMedia";
 import type { UploadSpec, UploadThumb } from "../db/schema/queues";
-import type { StoredAttachment } from "./contentMedia";
 
 /** A file that lies ready for its upload. */
 export interface StagedFile {

@@ -1,8 +1,8 @@
+import type { StoredAttachment } from "../db/contentMedia";
 import { msg } from "../foundation/i18n";
 import { isSafeBlobId } from "../model/blobId";
 import { UNFINISHED } from "../platform/fileContracts";
 import { fileStore } from "../platform/fileStore";
-import type { StoredAttachment } from "./contentMedia";
 import { safeFileName } from "./fileNames";
 import { FILES_DIR, forgottenSince } from "./mediaCache";
 import { openSealed, sealedMain } from "./sealedMedia";

@@ -1,4 +1,5 @@
 import { fromB64, toB64 } from "../crypto/primitives";
+import type { MediaRef } from "../db/contentMedia";
 import { msg } from "../foundation/i18n";
 import { isSafeBlobId } from "../model/blobId";
 import type { Attachment } from "../model/content";
@@ -6,7 +7,6 @@ import { DOWNLOADED, SEALED } from "../platform/fileContracts";
 import { fileStore } from "../platform/fileStore";
 import { nextTurn } from "../platform/nextTurn";
 import { FOLDERS } from "./accountFolders";
-import type { MediaRef } from "./contentMedia";
 import { forgetBlobs, forgottenSince, OPENED_DIR, openedFile, openings } from "./mediaCache";
 import { FILE_CHUNK, newFileSeal, openChunk, SEALED_CHUNK, sealChunk } from "./sealedFile";
 import { isTooLarge } from "./sizeLimit";
@@ -85,7 +85,7 @@ export function openSealed(blob: SealedBlob): Promise<string> {
 }
 
 /** The same for a file that was never sealed: players in a browser cannot ask the service for it themselves. */
-export function openPlain(blob: MediaRef): Promise<string> {
+function openPlain(blob: MediaRef): Promise<string> {
   return openOnce(blob, (opened) => downloadFile(blob.blobId, opened));
 }
 

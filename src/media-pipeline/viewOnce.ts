@@ -1,12 +1,12 @@
+import { attachmentsOf, type StoredAttachment } from "../db/contentMedia";
 import { t } from "../foundation/i18n";
 import { VIEW_ONCE_KEPT_MS, type ViewOnceMedia } from "../model/content";
 import { isJsonObject } from "../model/json";
-import { attachmentsOf, type StoredAttachment } from "./contentMedia";
 
 export const VIEW_ONCE_KIND = "viewonce";
 
 /** What stays of a message whose media is gone: nothing in it leads to the file any more. */
-export interface ClearedViewOnce {
+interface ClearedViewOnce {
   type: typeof VIEW_ONCE_KIND;
   media?: ViewOnceMedia;
   cleared: true;

@@ -1,8 +1,8 @@
 import { and, asc, eq, isNull, sql } from "drizzle-orm";
+import { type MediaRef, mediaOf } from "../db/contentMedia";
 import type { AppDatabase } from "../db/handle";
 import { messages, viewOnceOpens } from "../db/schema/chats";
 import type { ConversationEvent } from "../model/events";
-import { type MediaRef, mediaOf } from "./contentMedia";
 import { clearedViewOnce, isClearedViewOnce, isViewOnce, viewOnceExpiresAt } from "./viewOnce";
 import { isShowing } from "./viewOnceViewers";
 

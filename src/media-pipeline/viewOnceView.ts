@@ -1,8 +1,8 @@
 import { and, asc, eq, ne, sql } from "drizzle-orm";
 import { changesAt } from "../db/changeTimes";
+import { attachmentsOf } from "../db/contentMedia";
 import type { AppDatabase } from "../db/handle";
 import { conversationMembers, conversations, messages, viewOnceOpens } from "../db/schema/chats";
-import { attachmentsOf } from "./contentMedia";
 import { messagesWith } from "./findAlbum";
 import {
   isViewOnce,

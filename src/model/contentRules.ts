@@ -1,7 +1,7 @@
 import { POLL_VOTE_PREFIX, RSVP_PREFIX, RSVP_STATES } from "./answerReactions";
 import type { GameContent, RsvpState } from "./content";
 import { stripFormatting } from "./formatting";
-import { isJsonObject } from "./json";
+import { isFilledText, isJsonObject } from "./json";
 import { inEnglish, type Translate } from "./translate";
 
 /** Stands for a planned call whose title is missing or cannot be read. */
@@ -22,25 +22,25 @@ export function previewText(kind: string, content?: unknown, t: Translate = inEn
       return imagePreview(fields, t);
     case "video":
       if (fields.round === true) return t("📹 Video message");
-      return isFilled(fields.caption) ? `🎬 ${stripFormatting(fields.caption)}` : t("🎬 Video");
+      return isFilledText(fields.caption) ? `🎬 ${stripFormatting(fields.caption)}` : t("🎬 Video");
     case "audio":
       return t("🎤 Voice message");
     case "location":
       return t("📍 Location");
     case "sticker":
-      return t("{emoji} Sticker", { emoji: isFilled(fields.emoji) ? fields.emoji : "✨" });
+      return t("{emoji} Sticker", { emoji: isFilledText(fields.emoji) ? fields.emoji : "✨" });
     case "poll":
-      return isFilled(fields.question) ? `📊 ${fields.question}` : t("📊 Poll");
+      return isFilledText(fields.question) ? `📊 ${fields.question}` : t("📊 Poll");
     case "meetup":
-      return isFilled(fields.title) ? `🗺️ ${fields.title}` : t("🗺️ Meetup");
+      return isFilledText(fields.title) ? `🗺️ ${fields.title}` : t("🗺️ Meetup");
     case "file":
       return filePreview(fields.attachments, t);
     case "game":
       return gamePreview(fields.game, t);
     case "countdown":
-      return isFilled(fields.title) ? `⏳ ${fields.title}` : t("⏳ Countdown");
+      return isFilledText(fields.title) ? `⏳ ${fields.title}` : t("⏳ Countdown");
     case "callplan":
-      return isFilled(fields.title) ? `📅 ${fields.title}` : t(SCHEDULED_CALL);
+      return isFilledText(fields.title) ? `📅 ${fields.title}` : t(SCHEDULED_CALL);
     case "call":
       return callPreview(fields, t);
     default:
@@ -86,7 +86,7 @@ export function mentionedUserIds(content: unknown): string[] {
 /** The mentions as they stand in the text: "@" and the name. */
 export function mentionTexts(content: unknown): string[] {
   return mentionFields(content, "name")
-    .filter(isFilled)
+    .filter(isFilledText)
     .map((name) => `@${name}`);
 }
 
@@ -115,7 +115,7 @@ function viewOncePreview(media: unknown, t: Translate): string {
 }
 
 function imagePreview(fields: Record<string, unknown>, t: Translate): string {
-  if (isFilled(fields.caption)) return `📷 ${stripFormatting(fields.caption)}`;
+  if (isFilledText(fields.caption)) return `📷 ${stripFormatting(fields.caption)}`;
   if (fields.gif === true) return t("🎞️ GIF");
   const count = Array.isArray(fields.attachments) ? fields.attachments.length : 1;
   return count > 1 ? t("📷 {count} photos", { count }) : t("📷 Photo");
@@ -123,7 +123,7 @@ function imagePreview(fields: Record<string, unknown>, t: Translate): string {
 
 function filePreview(attachments: unknown, t: Translate): string {
   const file: unknown = Array.isArray(attachments) ? attachments[0] : undefined;
-  return isJsonObject(file) && isFilled(file.name) ? `📎 ${file.name}` : t("📎 File");
+  return isJsonObject(file) && isFilledText(file.name) ? `📎 ${file.name}` : t("📎 File");
 }
 
 function gamePreview(game: unknown, t: Translate): string {
@@ -139,10 +139,6 @@ function callPreview(fields: Record<string, unknown>, t: Translate): string {
   if (fields.missed === true) return `${icon} ${isVideo ? t("Missed video call") : t("Missed voice call")}`;
   const durationMs = typeof fields.durationMs === "number" ? fields.durationMs : 0;
   return `${icon} ${isVideo ? t("Video call") : t("Voice call")} · ${formatCallDuration(durationMs)}`;
-}
-
-function isFilled(value: unknown): value is string {
-  return typeof value === "string" && value !== "";
 }
 
 function mentionFields(content: unknown, field: "userId" | "name"): string[] {

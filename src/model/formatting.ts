@@ -9,7 +9,7 @@ export interface TextRange {
   end: number;
 }
 
-export interface TextStyles {
+interface TextStyles {
   bold?: true;
   italic?: true;
   strike?: true;

@@ -19,12 +19,13 @@ import { Button } from "../ui/Button";
 import { EmptyState } from "../ui/EmptyState";
 import { Icon } from "../ui/Icon";
 import { useKeyboardHeight } from "../ui/keyboard";
+import { ROUND_ROW } from "../ui/listRows";
 import { NavigationBarScrim } from "../ui/NavigationBarScrim";
 import { PressableScale } from "../ui/PressableScale";
 import { Spinner } from "../ui/Spinner";
 import { ThemedText, ThemedView } from "../ui/Text";
 import { TextField } from "../ui/TextField";
-import { Radius, Spacing, useTheme } from "../ui/theme";
+import { Spacing, useTheme } from "../ui/theme";
 import { toast } from "../ui/toast";
 import { useDesktop } from "../ui/useDesktop";
 import { useLeavePage } from "../ui/useLeavePage";
@@ -243,16 +244,7 @@ const styles = StyleSheet.create({
   },
   waiting: { marginTop: Spacing.six },
   search: { paddingBottom: Spacing.two, paddingHorizontal: Spacing.three },
-  row: {
-    alignItems: "center",
-    borderRadius: Radius.md,
-    flexDirection: "row",
-    gap: 12,
-    marginHorizontal: Spacing.two,
-    outlineOffset: -2,
-    paddingHorizontal: Spacing.two,
-    paddingVertical: 9,
-  },
+  row: { ...ROUND_ROW, paddingVertical: 9 },
   names: { flex: 1, minWidth: 0 },
   save: { left: Spacing.three, position: "absolute", right: Spacing.three },
 });

@@ -2,9 +2,10 @@ import { router } from "expo-router";
 import { StyleSheet, View } from "react-native";
 import { t } from "../foundation/i18n";
 import { Icon, type IconName } from "../ui/Icon";
+import { ROUND_ROW } from "../ui/listRows";
 import { PressableScale } from "../ui/PressableScale";
 import { ThemedText } from "../ui/Text";
-import { Radius, Spacing, useTheme } from "../ui/theme";
+import { Spacing, useTheme } from "../ui/theme";
 import { GROUP_KINDS, type GroupKind } from "./groupKinds";
 import { RowEnd } from "./RowEnd";
 
@@ -81,15 +82,7 @@ function Row({ icon, title, text, isAwaited = false, disabled, onPress }: RowPro
 
 const styles = StyleSheet.create({
   menu: { paddingBottom: Spacing.two },
-  row: {
-    alignItems: "center",
-    borderRadius: Radius.md,
-    flexDirection: "row",
-    gap: 12,
-    marginHorizontal: Spacing.two,
-    paddingHorizontal: Spacing.two,
-    paddingVertical: 9,
-  },
+  row: { ...ROUND_ROW, paddingVertical: 9 },
   tile: { alignItems: "center", borderRadius: 22, height: 44, justifyContent: "center", width: 44 },
   words: { flex: 1 },
 });

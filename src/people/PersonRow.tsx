@@ -4,9 +4,10 @@ import type { User } from "../db/peopleQueries";
 import { ROW_FOCUS } from "../platform/RowKeys";
 import { Avatar } from "../ui/Avatar";
 import { Icon } from "../ui/Icon";
+import { ROUND_ROW } from "../ui/listRows";
 import { PressableScale } from "../ui/PressableScale";
 import { ThemedText } from "../ui/Text";
-import { Radius, Spacing, useTheme } from "../ui/theme";
+import { useTheme } from "../ui/theme";
 import { useNow } from "../ui/useNow";
 import { RowEnd } from "./RowEnd";
 import { statusLine } from "./status";
@@ -58,15 +59,6 @@ export function PersonRow({ user, isPicked, isAwaited, disabled, onPress }: Pers
 }
 
 const styles = StyleSheet.create({
-  row: {
-    alignItems: "center",
-    borderRadius: Radius.md,
-    flexDirection: "row",
-    gap: 12,
-    marginHorizontal: Spacing.two,
-    outlineOffset: -2,
-    paddingHorizontal: Spacing.two,
-    paddingVertical: 9,
-  },
+  row: { ...ROUND_ROW, paddingVertical: 9 },
   words: { flex: 1, minWidth: 0 },
 });

@@ -3,7 +3,7 @@ import { msg } from "../foundation/i18n";
 
 type StatusOwner = Pick<User, "statusEmoji" | "statusText" | "statusExpiresAt">;
 
-export interface ShownStatus {
+interface ShownStatus {
   emoji: string | null;
   text: string;
 }

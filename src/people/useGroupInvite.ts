@@ -4,7 +4,7 @@ import { api } from "../foundation/endpoints";
 import { errorMessage } from "../foundation/errorMessage";
 import { type GroupInvitePreview, GroupInviteToken } from "../model/conversations";
 
-export type GroupInvite =
+type GroupInvite =
   | { status: "loading" }
   /** The link was never one, or admits nobody any more. */
   | { status: "gone" }

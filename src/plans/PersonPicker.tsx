@@ -2,9 +2,9 @@ import { StyleSheet } from "react-native";
 import type { User } from "../db/peopleQueries";
 import { t } from "../foundation/i18n";
 import { Avatar } from "../ui/Avatar";
+import { ChoiceStrip } from "../ui/ChoiceStrip";
 import { ThemedText } from "../ui/Text";
 import { Fonts, useTheme } from "../ui/theme";
-import { ChoiceStrip } from "./ChoiceStrip";
 import { firstName } from "./usePlanPeople";
 
 interface PersonPickerProps {

@@ -2,11 +2,11 @@ import { Image } from "expo-image";
 import { StyleSheet } from "react-native";
 import { t } from "../foundation/i18n";
 import { coverFor, PLAN_COVERS } from "../ui/art";
+import { ChoiceStrip, chipLook } from "../ui/ChoiceStrip";
 import { EmojiPicture } from "../ui/EmojiPicture";
 import { ThemedText } from "../ui/Text";
 import { Fonts, Radius, useTheme } from "../ui/theme";
 import { currencySymbol } from "./amounts";
-import { ChoiceStrip, chipLook } from "./ChoiceStrip";
 import { PLAN_EMOJIS } from "./planChoices";
 import { offeredCurrencies } from "./planForm";
 

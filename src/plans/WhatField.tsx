@@ -1,10 +1,10 @@
 import { StyleSheet } from "react-native";
 import { t } from "../foundation/i18n";
 import { LIMITS } from "../model/limits";
+import { ChoiceStrip } from "../ui/ChoiceStrip";
 import { ThemedText } from "../ui/Text";
 import { TextField } from "../ui/TextField";
 import { Fonts, useTheme } from "../ui/theme";
-import { ChoiceStrip } from "./ChoiceStrip";
 import type { ExpenseForm } from "./expenseForm";
 import { categoryFor, EXPENSE_CATEGORIES } from "./planChoices";
 

@@ -1,6 +1,6 @@
 import { t } from "../foundation/i18n";
 
-export interface ExpenseCategory {
+interface ExpenseCategory {
   /** As stored with the expense. */
   id: string;
   emoji: string;

@@ -26,7 +26,7 @@ export interface PollForm {
   ending: (typeof ENDINGS)[number]["id"];
 }
 
-export interface OptionField {
+interface OptionField {
   key: number;
   text: string;
 }

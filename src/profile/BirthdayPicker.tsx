@@ -1,13 +1,9 @@
 import { StyleSheet, View } from "react-native";
 import { t } from "../foundation/i18n";
-import { ChoiceKeys, choiceFocus } from "../platform/ChoiceKeys";
-import { choiceProps } from "../ui/choice";
+import { ChoiceStrip } from "../ui/ChoiceStrip";
 import { datePiece } from "../ui/datePieces";
-import { EdgeScroll } from "../ui/EdgeScroll";
-import { PressableScale } from "../ui/PressableScale";
 import { ThemedText } from "../ui/Text";
 import { Fonts, Radius, Spacing, useTheme } from "../ui/theme";
-import { useChipInView } from "../ui/useChipInView";
 import { daysInMonth, type ProfileForm, withMonth } from "./profileForm";
 
 interface BirthdayPickerProps {
@@ -51,38 +47,29 @@ interface ChipsProps {
 }
 
 function Chips({ count, chosen, labelOf, onChoose }: ChipsProps) {
-  const theme = useTheme();
-  const { scrollProps, chipProps } = useChipInView(chosen ? String(chosen) : undefined);
+  const { onAccent } = useTheme();
   return (
-    <ChoiceKeys>
-      <EdgeScroll {...scrollProps} keyboardShouldPersistTaps="handled" contentContainerStyle={styles.chips}>
-        {Array.from({ length: count }, (_, index) => index + 1).map((value) => {
-          const isChosen = value === chosen;
-          return (
-            <PressableScale
-              key={value}
-              {...choiceProps(isChosen)}
-              {...choiceFocus(value === (chosen ?? 1))}
-              {...chipProps(String(value))}
-              haptic="selection"
-              onPress={() => onChoose(value)}
-              style={[styles.chip, { backgroundColor: isChosen ? theme.accent : theme.surface }]}
-            >
-              <ThemedText style={[styles.label, isChosen && { color: theme.onAccent }]}>
-                {labelOf(value)}
-              </ThemedText>
-            </PressableScale>
-          );
-        })}
-      </EdgeScroll>
-    </ChoiceKeys>
+    <ChoiceStrip
+      values={Array.from({ length: count }, (_, index) => String(index + 1))}
+      value={chosen === null ? null : String(chosen)}
+      onChange={(value) => onChoose(Number(value))}
+      labelOf={(value) => labelOf(Number(value))}
+      lookOf={(isChosen, { accent, surface }) => [
+        styles.chip,
+        { backgroundColor: isChosen ? accent : surface },
+      ]}
+      draw={(value, isChosen) => (
+        <ThemedText style={[styles.label, isChosen && { color: onAccent }]}>
+          {labelOf(Number(value))}
+        </ThemedText>
+      )}
+    />
   );
 }
 
 const styles = StyleSheet.create({
   column: { gap: Spacing.two },
   caption: { marginLeft: Spacing.one },
-  chips: { gap: Spacing.two },
   chip: {
     alignItems: "center",
     borderRadius: Radius.pill,

@@ -1,5 +1,6 @@
 import type { Me, UpdateMeRequest } from "../model/account";
 import { LIMITS } from "../model/limits";
+import { twoDigits } from "../ui/dates";
 import { webLinkFrom } from "./webLink";
 
 /** What the page for editing one's profile holds, beside the cover. */
@@ -53,8 +54,4 @@ function asAddress(typed: string): string {
 
 function isWebAddress(address: string): boolean {
   return /.\../.test(webLinkFrom(address)?.host ?? "");
-}
-
-function twoDigits(value: number): string {
-  return String(value).padStart(2, "0");
 }

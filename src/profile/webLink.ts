@@ -1,4 +1,4 @@
-export interface WebLink {
+interface WebLink {
   host: string;
   /** With its first slash; empty for the front page. */
   path: string;

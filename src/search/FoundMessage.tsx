@@ -8,9 +8,10 @@ import { goToChat } from "../links/goToChat";
 import { ROW_FOCUS } from "../platform/RowKeys";
 import { Avatar } from "../ui/Avatar";
 import { formatListStamp } from "../ui/dates";
+import { ROUND_ROW } from "../ui/listRows";
 import { PressableScale } from "../ui/PressableScale";
 import { ThemedText } from "../ui/Text";
-import { Fonts, Radius, Spacing, useTheme } from "../ui/theme";
+import { Fonts, Spacing, useTheme } from "../ui/theme";
 import { Snippet } from "./Snippet";
 
 export interface Find extends SearchHit {
@@ -64,16 +65,7 @@ export const FoundMessage = memo(function FoundMessage({ find, sender, isMine }:
 });
 
 const styles = StyleSheet.create({
-  row: {
-    alignItems: "center",
-    borderRadius: Radius.md,
-    flexDirection: "row",
-    gap: 12,
-    marginHorizontal: Spacing.two,
-    outlineOffset: -2,
-    paddingHorizontal: Spacing.two,
-    paddingVertical: 10,
-  },
+  row: { ...ROUND_ROW, paddingVertical: 10 },
   words: { flex: 1, gap: Spacing.half, minWidth: 0 },
   head: { alignItems: "center", flexDirection: "row", gap: Spacing.two },
   title: { flex: 1, fontFamily: Fonts.semibold },

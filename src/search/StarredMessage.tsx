@@ -10,6 +10,7 @@ import { getEngine } from "../sync/engineInUse";
 import { Avatar } from "../ui/Avatar";
 import { formatDayLabel, formatTime } from "../ui/dates";
 import { Icon } from "../ui/Icon";
+import { WIDE_ROW } from "../ui/listRows";
 import { PressableScale } from "../ui/PressableScale";
 import { ThemedText } from "../ui/Text";
 import { Spacing } from "../ui/theme";
@@ -76,14 +77,7 @@ export function StarredMessage({ message, sender, isMine, chat }: StarredMessage
 }
 
 const styles = StyleSheet.create({
-  row: {
-    alignItems: "center",
-    flexDirection: "row",
-    gap: 12,
-    outlineOffset: -2,
-    paddingHorizontal: Spacing.three,
-    paddingVertical: 12,
-  },
+  row: { ...WIDE_ROW, paddingVertical: 12 },
   words: { flex: 1, gap: Spacing.half, minWidth: 0 },
   head: { alignItems: "baseline", flexDirection: "row", gap: Spacing.two },
   label: { flex: 1 },

@@ -5,7 +5,7 @@ import { DeadEnd } from "./DeadEnd";
 
 export function NotFound() {
   return (
-    <Screen header>
+    <Screen scroll header>
       <Stack.Screen options={{ headerShown: true, title: "" }} />
       <DeadEnd title={t("Nothing here")} text={t("This link does not open anything in Tolvex.")} />
     </Screen>

@@ -77,7 +77,6 @@ export const connectionParts: ConnectionParts = {
   },
   onRefused: (operation) => toast(t(REFUSALS[operation]), "error"),
   ...{ onMessageGone, onConversationGone },
-  onLocationHidden() {}, // maps follow the database
 };
 
 /** Only videos get this far: how small they become is known once they are made smaller. */

@@ -1,7 +1,7 @@
+import { attachmentsOf, type StoredAttachment } from "../db/contentMedia";
 import { accountInUse } from "../foundation/accountInUse";
 import { msg } from "../foundation/i18n";
 import { type MySticker, STICKER_PACK } from "../foundation/rules/stickerValues";
-import { attachmentsOf, type StoredAttachment } from "../media-pipeline/contentMedia";
 import { outgoingFile } from "../media-pipeline/outgoingFile";
 import { openFile, sealedMain } from "../media-pipeline/sealedMedia";
 import { liveLocalUri, type Stage } from "../media-pipeline/staging";

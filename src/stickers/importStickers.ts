@@ -19,7 +19,7 @@ export interface PickedFile {
   mimeType?: string;
 }
 
-export interface ImportResult {
+interface ImportResult {
   added: number;
   /** Pictures that were among the stickers before, or came twice. */
   already: number;

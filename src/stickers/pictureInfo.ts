@@ -1,6 +1,6 @@
-export type PictureKind = "webp" | "png" | "gif" | "jpg";
+type PictureKind = "webp" | "png" | "gif" | "jpg";
 
-export interface PictureInfo {
+interface PictureInfo {
   /** Also the ending of a file with such a picture. */
   kind: PictureKind;
   /** In pixels, as the file says. */

@@ -1,12 +1,12 @@
 /** What somebody looks for. */
-export interface StickerQuery {
+interface StickerQuery {
   /** Without accents, in small letters; may be empty. */
   words: string;
   /** Typed, or of a topic that the words belong to. Of joined ones each part by itself. */
   emoji: ReadonlySet<string>;
 }
 
-export interface SearchableSticker {
+interface SearchableSticker {
   emoji?: readonly string[];
   names?: readonly string[];
 }

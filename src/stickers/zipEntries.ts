@@ -5,7 +5,7 @@ import type { FileReading } from "../platform/fileContracts";
 import { takingTurns } from "./turns";
 
 /** A file in a zip archive, as the archive's directory describes it. Any of it may be a lie. */
-export interface ZipEntry {
+interface ZipEntry {
   name: string;
   method: number;
   compressedSize: number;

@@ -1,5 +1,5 @@
 import type { E2ee } from "../crypto/core";
-import type { MediaRef } from "../media-pipeline/contentMedia";
+import type { MediaRef } from "../db/contentMedia";
 import { HeldChanges } from "./heldChanges";
 
 /** What the appliers know of the account whose database they write. Tests hold those of several phones at once. */

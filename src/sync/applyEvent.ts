@@ -20,7 +20,7 @@ import { clearOwn } from "./expiry";
 import { writeNotice } from "./notices";
 import { msOr } from "./times";
 
-export type EventResult = "applied" | "gap" | "unknown" | "duplicate";
+type EventResult = "applied" | "gap" | "unknown" | "duplicate";
 
 type EventsPage = Pick<Extract<ServerFrame, { type: "events" }>, "conversationId" | "events">;
 type Event<Type extends ConversationEvent["type"]> = Extract<ConversationEvent, { type: Type }>;

@@ -1,12 +1,12 @@
 import { eq } from "drizzle-orm";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { type Device, startService } from "../../service/testing/people";
+import { type Device, logIn, startService } from "../../service/testing/people";
 import { useE2eeStore } from "../crypto/e2eeStore";
 import { db } from "../db/connection";
 import { conversations, messages, reactions } from "../db/schema/chats";
 import { outbox } from "../db/schema/queues";
 import { setApiToken } from "../foundation/api";
-import { api } from "../foundation/endpoints";
+import type { api } from "../foundation/endpoints";
 import { setAppPhase } from "../platform/appState.node";
 import { isConnected, setConnectionParts, startEngine, stopEngine, whileConnected } from "./connection";
 import { useConnectionStore } from "./connectionStore";
@@ -23,8 +23,7 @@ beforeAll(async () => {
   setConnectionParts(testConnectionParts);
   service = await startService();
   [, ben] = await service.join("ana", "ben");
-  const device = { platform: "android" as const, name: "Phone", appVersion: "1.7.0" };
-  ana = await api.auth.login({ username: "ana", password: "password", device });
+  ana = await logIn("ana");
   chat = (await ben.api.conversations.createDirect(ana.user.id)).id;
   setApiToken(ana.token);
   useE2eeStore.getState().setStatus("setup"); // neither of them has keys

@@ -29,7 +29,6 @@ type PassedToEngine = Pick<
   | "onSynced"
   | "onMessageGone"
   | "onConversationGone"
-  | "onLocationHidden"
   | "uploadFile"
   | "fileExists"
   | "releaseFile"

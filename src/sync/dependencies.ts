@@ -1,7 +1,7 @@
+import type { MediaRef } from "../db/contentMedia";
 import type { AppDatabase } from "../db/handle";
 import type { UploadSpec } from "../db/schema/queues";
 import type { HistoryPage } from "../foundation/endpoints";
-import type { MediaRef } from "../media-pipeline/contentMedia";
 import type { PublicUser } from "../model/account";
 import type { CallState } from "../model/callState";
 import type { ClientFrame, SendMessageInput } from "../model/clientFrames";
@@ -82,7 +82,6 @@ interface SyncCallbacks {
   onMemberAdded(conversationId: string): void;
   /** This user left, or blocked the other person of a direct chat. */
   onConversationGone(conversationId: string): void;
-  onLocationHidden(userId: string): void;
   /** The service refused it for good, and what it had changed here was undone. */
   onRefused(operation: RefusedOperation): void;
   /** Stars or hidden marks have to reach the key backup. */

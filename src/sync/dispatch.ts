@@ -10,7 +10,7 @@ import type { SyncContext } from "./dependencies";
 import { directChatsWith } from "./sending";
 import type { ServerClock } from "./serverClock";
 
-export interface FrameRecipients {
+interface FrameRecipients {
   context: SyncContext;
   catchUp: CatchUp;
   serverClock: ServerClock;
@@ -58,7 +58,7 @@ export function dispatch(frame: ServerFrame, recipients: FrameRecipients): void 
       return applyLocation(db, frame);
     case "location.hidden":
       db.delete(friendLocations).where(eq(friendLocations.userId, frame.userId)).run();
-      return context.onLocationHidden(frame.userId);
+      return;
     case "live.share":
       return applyLiveShare(db, frame);
     case "live.unshare":

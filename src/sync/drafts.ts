@@ -15,7 +15,7 @@ export interface Draft {
   mentions?: Mention[];
 }
 
-export interface DraftStore {
+interface DraftStore {
   /** Without the empty ones. */
   byConversation: Record<string, Draft>;
   /** Called at every keystroke, written when the person pauses. */

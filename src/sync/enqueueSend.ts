@@ -1,12 +1,12 @@
 import { and, eq, sql } from "drizzle-orm";
+import { attachmentsOf, previewOf, stripLocalFields } from "../db/contentMedia";
 import type { AppDatabase, Transaction } from "../db/handle";
 import type { messages } from "../db/schema/chats";
 import { outbox } from "../db/schema/queues";
-import { attachmentsOf, previewOf, stripLocalFields } from "../media-pipeline/contentMedia";
 import { uuidv7 } from "../model/ids";
 import { enqueueOp, type QueuedOp } from "./enqueueOp";
 
-export type UnsentMessage = Pick<
+type UnsentMessage = Pick<
   typeof messages.$inferSelect,
   "id" | "conversationId" | "kind" | "content" | "replyToId" | "clientTs"
 >;

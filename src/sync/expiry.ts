@@ -1,10 +1,10 @@
 import { and, eq, lte, sql } from "drizzle-orm";
 import { oneOf } from "../db/batches";
+import { mediaOf } from "../db/contentMedia";
 import type { AppDatabase } from "../db/handle";
 import { conversations, messageEdits, messages, reactions } from "../db/schema/chats";
 import { sealedReactions } from "../db/schema/encryption";
 import { ftsUpdate } from "../db/search";
-import { mediaOf } from "../media-pipeline/contentMedia";
 import type { OpaqueContent } from "../model/content";
 import type { MessageView } from "../model/views";
 import type { ClearedMessages, SyncAccount } from "./account";

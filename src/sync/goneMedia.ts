@@ -1,7 +1,7 @@
 import { oneOf } from "../db/batches";
+import { type MediaRef, mediaOf } from "../db/contentMedia";
 import type { AppDatabase } from "../db/handle";
 import { messages } from "../db/schema/chats";
-import { type MediaRef, mediaOf } from "../media-pipeline/contentMedia";
 import type { SyncContext } from "./dependencies";
 
 /**

@@ -1,11 +1,11 @@
 import { and, eq, sql } from "drizzle-orm";
 import { removalOf } from "../crypto/sealedReactions";
+import { mediaOf } from "../db/contentMedia";
 import type { Transaction } from "../db/handle";
 import { newestSeq } from "../db/messageQueries";
 import { conversations, messages, pins, reactions } from "../db/schema/chats";
 import type { OutboxOp } from "../db/schema/queues";
 import { ftsRemove, ftsUpdate, searchableText } from "../db/search";
-import { mediaOf } from "../media-pipeline/contentMedia";
 import type { OpaqueContent } from "../model/content";
 import { uuidv7 } from "../model/ids";
 import type { SyncContext } from "./dependencies";

@@ -8,7 +8,7 @@ import type { ConversationView } from "../model/views";
 
 const KEY = "missedHistory:";
 
-export interface MissedHistory {
+interface MissedHistory {
   conversationId: string;
   /** Everything after this number is wanted. */
   downToSeq: number;

@@ -4,6 +4,7 @@ import type { AppDatabase, Transaction } from "../db/handle";
 import { conversations, messages, pins } from "../db/schema/chats";
 import { outbox, pendingUploads } from "../db/schema/queues";
 import { ApiError } from "../foundation/api";
+import { errorText } from "../foundation/errorText";
 import { isPermanentError, TransportError } from "../foundation/transportError";
 import type { ClientFrame } from "../model/clientFrames";
 import { isJsonObject } from "../model/json";
@@ -29,7 +30,7 @@ const PLAN_OPS: ReadonlySet<string> = new Set([
   "checklist.delete",
 ]);
 
-export type OutboxRow = typeof outbox.$inferSelect;
+type OutboxRow = typeof outbox.$inferSelect;
 
 export interface OutboxDependencies extends Pick<SyncDependencies, "restSend" | "seal"> {
   db: AppDatabase;
@@ -182,7 +183,7 @@ class Road {
 
   private giveUp(row: OutboxRow, error: unknown): true {
     const { db, meId, log, onPlanRejected, onRefused } = this.dependencies;
-    log("outbox op failed permanently", { op: row.op, code: codeOf(error), message: textOf(error) });
+    log("outbox op failed permanently", { op: row.op, code: codeOf(error), message: errorText(error) });
     const isUndone = db.transaction((tx) => {
       const { changes } = tx.delete(outbox).where(eq(outbox.id, row.id)).run();
       // Taken back meanwhile, it has nothing to undo any more.
@@ -202,7 +203,7 @@ class Road {
       ? 0
       : Math.min(MAX_BACKOFF_MS, 1000 * 2 ** attempts) + clock.random() * BACKOFF_SPREAD_MS;
     db.update(outbox)
-      .set({ attempts, nextAttemptAt: Math.round(clock.now() + wait), lastError: textOf(error) })
+      .set({ attempts, nextAttemptAt: Math.round(clock.now() + wait), lastError: errorText(error) })
       .where(eq(outbox.id, row.id))
       .run();
     return !isDisconnected;
@@ -441,10 +442,6 @@ function isForbidden(error: unknown) {
 
 function codeOf(error: unknown): string {
   return error instanceof TransportError ? error.code : "internal";
-}
-
-function textOf(error: unknown): string {
-  return error instanceof Error ? error.message : String(error);
 }
 
 function withoutEnvelope({ type: _, ref: __, ...message }: Extract<ClientFrame, { type: "message.send" }>) {

@@ -1,4 +1,4 @@
-import { isMediaContent, previewOf, type StoredAttachment } from "../media-pipeline/contentMedia";
+import { isMediaContent, previewOf, type StoredAttachment } from "../db/contentMedia";
 import type { OpaqueContent } from "../model/content";
 import { isJsonObject } from "../model/json";
 import type { BlobView } from "../model/media";

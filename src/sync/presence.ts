@@ -2,7 +2,7 @@ import { create } from "zustand";
 import { keepEqual } from "../db/keepEqual";
 import type { PresenceView } from "../model/views";
 
-export interface PresenceStore {
+interface PresenceStore {
   /** Without those who hide whether they are online. */
   byUser: Record<string, PresenceView>;
   /** With `replace` nothing is known of anybody else any more. */

@@ -22,7 +22,7 @@ export interface ScheduledServices {
   signedInAs(): string | null;
 }
 
-export interface ScheduledText {
+interface ScheduledText {
   /** Made once for what the person wants sent. Asked for again after a lost answer, it still goes out once. */
   id?: string;
   conversationId: string;

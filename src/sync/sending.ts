@@ -24,7 +24,7 @@ export interface OutgoingMessage {
   attachments?: OutgoingFile[];
 }
 
-export interface OutgoingFile {
+interface OutgoingFile {
   placeholderId: string;
   upload: UploadSpec;
   thumb?: UploadThumb | null;

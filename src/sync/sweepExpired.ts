@@ -1,5 +1,5 @@
-import type { MediaRef } from "../media-pipeline/contentMedia";
-import { mediaOf } from "../media-pipeline/contentMedia";
+import type { MediaRef } from "../db/contentMedia";
+import { mediaOf } from "../db/contentMedia";
 import type { SyncContext } from "./dependencies";
 import { sweepExpiredLocally, takeCleared } from "./expiry";
 

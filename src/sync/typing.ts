@@ -1,7 +1,7 @@
 import { create } from "zustand";
 import { type Clock, systemClock, type Timer } from "./clock";
 
-export interface TypingStore {
+interface TypingStore {
   /** By chat and person: until when it counts, unless the person types on. */
   byConversation: Record<string, Record<string, number>>;
   set(conversationId: string, userId: string, isTyping: boolean): void;

@@ -2,7 +2,7 @@ import type { UploadSpec, UploadThumb } from "../db/schema/queues";
 import type { OnProgress, SyncContext } from "./dependencies";
 import type { UploadedFile } from "./placeholders";
 
-export interface AttachmentUpload {
+interface AttachmentUpload {
   /** Names the sealed copies. */
   id: string;
   /** With the address of the file to send now. */

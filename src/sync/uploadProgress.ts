@@ -1,6 +1,6 @@
 import { create } from "zustand";
 
-export interface UploadStore {
+interface UploadStore {
   /** From 0 to 1, by the id that stands for the file until it is uploaded. */
   progress: Record<string, number>;
   /** Null: nothing more to show. */

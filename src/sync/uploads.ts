@@ -2,6 +2,7 @@ import { and, asc, eq, gt, lt, lte, min, notInArray, or } from "drizzle-orm";
 import type { AppDatabase, Transaction } from "../db/handle";
 import { messages } from "../db/schema/chats";
 import { pendingUploads, type UploadSpec } from "../db/schema/queues";
+import { errorText } from "../foundation/errorText";
 import { isViewOnce } from "../media-pipeline/viewOnce";
 import type { Timer } from "./clock";
 import type { SyncContext } from "./dependencies";
@@ -232,7 +233,7 @@ export class UploadQueue {
 
   private recordFailure(upload: PendingUpload, error: unknown): boolean {
     const { db, clock, log } = this.context;
-    const reason = error instanceof Error ? error.message : String(error);
+    const reason = errorText(error);
     if (isPermanentUploadError(error)) {
       log("upload rejected", reason);
       this.fail(upload, reason);

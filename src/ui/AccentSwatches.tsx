@@ -25,7 +25,7 @@ export function AccentSwatches({ value, onChange, allowDefault = false }: Accent
     { borderColor: isChosen ? color : "transparent" },
   ];
   return (
-    <View style={styles.row}>
+    <View style={[styles.row, allowDefault && styles.apart]}>
       {allowDefault && (
         <PressableScale
           {...choiceProps(value === null)}
@@ -55,7 +55,7 @@ export function AccentSwatches({ value, onChange, allowDefault = false }: Accent
             {...choiceProps(isChosen)}
             accessibilityLabel={ACCENTS[name].label}
             haptic="selection"
-            hitSlop={4}
+            hitSlop={allowDefault ? 4 : undefined}
             onPress={() => onChange(name)}
             style={ringFor(isChosen, accent)}
           >
@@ -79,7 +79,8 @@ export function AccentSwatches({ value, onChange, allowDefault = false }: Accent
 }
 
 const styles = StyleSheet.create({
-  row: { flexDirection: "row", flexWrap: "wrap", gap: 4 },
+  row: { flexDirection: "row", flexWrap: "wrap" },
+  apart: { gap: 4 },
   ring: { borderRadius: Radius.pill, borderWidth: 2, padding: 3 },
   swatch: { alignItems: "center", borderRadius: Radius.pill, justifyContent: "center" },
   default: { borderStyle: "dashed", borderWidth: 1.5 },

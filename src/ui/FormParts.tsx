@@ -12,6 +12,23 @@ export const GOES_ON = { returnKeyType: "next", submitBehavior: "submit" } as co
  */
 export const SENDS = { returnKeyType: "go", submitBehavior: "blurAndSubmit", blurOnSubmit: false } as const;
 
+const SECRET = { secureTextEntry: true, autoCapitalize: "none" } as const;
+
+/** For a field that takes the password of this account. Password managers fill it in. */
+export const CURRENT_PASSWORD = {
+  ...SECRET,
+  icon: "lock-closed-outline",
+  autoComplete: "current-password",
+  textContentType: "password",
+} as const;
+
+/** For one that takes a password to come, which they suggest. */
+export const NEW_PASSWORD = {
+  ...SECRET,
+  autoComplete: "new-password",
+  textContentType: "newPassword",
+} as const;
+
 /** Opens a form: what it is for, and what to have at hand. */
 export function FormHead({ title, text }: { title: string; text: string }) {
   return (
@@ -48,6 +65,14 @@ export function FormError({ text }: { text: string | null }) {
     </View>
   );
 }
+
+/** For a form in a sheet. */
+export const SHEET_FORM = {
+  gap: Spacing.three,
+  paddingBottom: Spacing.three, // for the glow of the button
+  paddingHorizontal: Spacing.four,
+  paddingTop: Spacing.two,
+};
 
 const styles = StyleSheet.create({
   head: { gap: Spacing.two, marginBottom: Spacing.two },

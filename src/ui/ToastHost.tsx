@@ -36,7 +36,7 @@ export function Toaster() {
         exiting={FadeOutDown.duration(180)}
         style={[styles.pill, { ...Shadow.soft, borderColor: theme.border, shadowColor: theme.shadow }]}
       >
-        <Glass intensity={70} style={StyleSheet.absoluteFill} />
+        <Glass style={StyleSheet.absoluteFill} />
         <Icon name={icon} size={18} color={theme[color]} />
         <Text style={[styles.message, { color: theme.text }]}>{message}</Text>
       </Animated.View>

@@ -4,7 +4,7 @@ import { type Color, Colors, type Scheme, type Theme } from "./colors";
 import { inkOn, readableGradientEnd } from "./contrast";
 
 /** The part of the theme that an accent replaces. */
-export type AccentColors = Pick<
+type AccentColors = Pick<
   Theme,
   "accent" | "accentSoft" | "onAccent" | "gradientStart" | "gradientEnd" | "bubbleOut" | "readTick"
 >;

@@ -2,7 +2,7 @@ import type { BarStyle } from "../platform/contracts";
 import { navigationBar } from "../platform/navigationBar";
 
 /** One request each for the app and for the screens that want another look. Known by identity, not by style. */
-export interface BarRequest {
+interface BarRequest {
   style: BarStyle;
 }
 

@@ -16,8 +16,6 @@ export function useBottomSpace(minimum: number = Spacing.three): number {
 interface GlassProps {
   children?: ReactNode;
   style?: StyleProp<ViewStyle>;
-  /** Of a blur; the plain fill drawn here has none. */
-  intensity?: number;
   scheme?: Scheme;
 }
 

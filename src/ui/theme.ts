@@ -102,7 +102,7 @@ export function themeFor(scheme: Scheme, accentName: string): Theme {
   return theme;
 }
 
-export interface BubbleInk {
+interface BubbleInk {
   text: Color;
   /** Time, receipt, quoted reply and other lesser things in the bubble. */
   meta: Color;

@@ -1,6 +1,6 @@
 import { create } from "zustand";
 
-export type ToastKind = "info" | "success" | "error";
+type ToastKind = "info" | "success" | "error";
 
 interface ToastStore {
   /** Null when no toast is on screen. */

@@ -15,7 +15,7 @@ export interface VoiceNote {
   waveform: number[];
 }
 
-export interface RecorderState {
+interface RecorderState {
   mode: "idle" | "holding" | "locked" | "review";
   /** No finger holds it. */
   isByTap: boolean;

@@ -1,9 +1,9 @@
 import { and, eq, isNull } from "drizzle-orm";
+import { attachmentsOf } from "../db/contentMedia";
 import type { AppDatabase } from "../db/handle";
 import type { Message } from "../db/messageQueries";
 import { messages } from "../db/schema/chats";
 import { t } from "../foundation/i18n";
-import { attachmentsOf } from "../media-pipeline/contentMedia";
 import { openFile, sealedMain } from "../media-pipeline/sealedMedia";
 import { liveLocalUri } from "../media-pipeline/staging";
 import { speech } from "../platform/speech";

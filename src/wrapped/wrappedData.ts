@@ -1,8 +1,8 @@
 import { and, asc, eq, isNull, notInArray, sql } from "drizzle-orm";
+import { attachmentsOf } from "../db/contentMedia";
 import type { AppDatabase } from "../db/handle";
 import { given, prepared } from "../db/prepared";
 import { messages, reactions } from "../db/schema/chats";
-import { attachmentsOf } from "../media-pipeline/contentMedia";
 import { isAnswerReaction } from "../model/answerReactions";
 import { isJsonObject } from "../model/json";
 

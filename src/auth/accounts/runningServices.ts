@@ -2,7 +2,7 @@
  * What the rest of the app does for the account in use, as far as signing out and changing accounts have to stop it.
  * The shell hands it over at start: that code stands above this folder.
  */
-export interface RunningServices {
+interface RunningServices {
   /** The chats where this device shares its position, all of the user's when the device is unknown. */
   sharesHere(userId: string, deviceId: string | null): { conversationId: string }[];
   /** Puts message keys that are not in the backup yet there: this phone may hold the only copy. */

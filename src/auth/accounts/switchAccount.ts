@@ -1,4 +1,3 @@
-import { forgetKeysForExtension } from "../../crypto/keyMirror";
 import { markAccountChange } from "../../foundation/accountInUse";
 import { activeSlot, allSlots, RUNNING_SLOT, setActiveSlot } from "../../foundation/accountSlots";
 import { api } from "../../foundation/endpoints";
@@ -12,7 +11,7 @@ import { runningServices } from "./runningServices";
 import { stopLiveShares } from "./stopLiveShares";
 
 /** What the app does once it has started in the other account. */
-export interface SwitchIntent {
+interface SwitchIntent {
   conversationId?: string;
 }
 
@@ -84,7 +83,6 @@ async function stopEverything() {
   const services = runningServices();
   await services.stopLocationUpdates().catch(() => {});
   services.stopEngine();
-  forgetKeysForExtension();
   await services.clearNotifications().catch(() => {});
 }
 

@@ -1,6 +1,5 @@
 import { useState } from "react";
 import { StyleSheet, View } from "react-native";
-import { isBuilt } from "../../foundation/comingScreens";
 import { t } from "../../foundation/i18n";
 import { Button } from "../../ui/Button";
 import { GateError, GateLayout, GatePoint, GateTip } from "../../ui/GateLayout";
@@ -180,12 +179,10 @@ function Protected({ onDone }: { onDone: () => void }) {
       )}
       footer={<Button title={t("Start chatting")} size="lg" onPress={onDone} />}
     >
-      {isBuilt("encryption") && (
-        <GateTip
-          icon="settings-outline"
-          text={t("Need your recovery phrase again? It's in Settings, under Encryption.")}
-        />
-      )}
+      <GateTip
+        icon="settings-outline"
+        text={t("Need your recovery phrase again? It's in Settings, under Encryption.")}
+      />
     </GateLayout>
   );
 }

@@ -1,4 +1,4 @@
-export type KeySetupFailure =
+type KeySetupFailure =
   | "signed-out"
   | "invalid-phrase"
   | "no-backup"

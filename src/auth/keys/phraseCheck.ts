@@ -1,6 +1,6 @@
 import type { Prefs } from "../../foundation/prefs";
 
-export type PhraseCheck = Prefs["phraseCheck"];
+type PhraseCheck = Prefs["phraseCheck"];
 
 /** From one check to the next, by the checks passed in a row before it. */
 export const PHRASE_CHECK_DAYS = [3, 7, 14, 30, 60, 90];

@@ -6,7 +6,7 @@ import { errorMessage } from "../../foundation/errorMessage";
 import { t } from "../../foundation/i18n";
 import { ourAnswer } from "../../foundation/ourAnswer";
 import { Button } from "../../ui/Button";
-import { SENDS } from "../../ui/FormParts";
+import { CURRENT_PASSWORD, SENDS } from "../../ui/FormParts";
 import { ThemedText } from "../../ui/Text";
 import { TextField } from "../../ui/TextField";
 import { Spacing } from "../../ui/theme";
@@ -53,13 +53,9 @@ export function AddPasskey({ isReady, onAdded }: AddPasskeyProps) {
       <TextField
         autoFocus
         label={t("Your password")}
-        icon="lock-closed-outline"
+        {...CURRENT_PASSWORD}
         value={password}
         onChangeText={setPassword}
-        secureTextEntry
-        autoCapitalize="none"
-        autoComplete="current-password"
-        textContentType="password"
         {...SENDS}
         onSubmitEditing={add}
       />

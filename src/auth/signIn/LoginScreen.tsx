@@ -3,7 +3,7 @@ import type { TextInput } from "react-native";
 import { api } from "../../foundation/endpoints";
 import { msg, t } from "../../foundation/i18n";
 import { Button } from "../../ui/Button";
-import { FormError, FormHead, GOES_ON, SENDS } from "../../ui/FormParts";
+import { CURRENT_PASSWORD, FormError, FormHead, GOES_ON, SENDS } from "../../ui/FormParts";
 import { Screen } from "../../ui/Screen";
 import { ThemedText } from "../../ui/Text";
 import { TextField } from "../../ui/TextField";
@@ -49,13 +49,9 @@ export function LoginScreen() {
       <TextField
         ref={passwordField}
         label={t("Password")}
-        icon="lock-closed-outline"
+        {...CURRENT_PASSWORD}
         value={password}
         onChangeText={typeInto(setPassword)}
-        secureTextEntry
-        autoCapitalize="none"
-        autoComplete="current-password"
-        textContentType="password"
         {...SENDS}
         onSubmitEditing={signIn}
       />

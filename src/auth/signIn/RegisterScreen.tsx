@@ -5,7 +5,7 @@ import { t } from "../../foundation/i18n";
 import { normalizeInviteCode } from "../../model/inviteCode";
 import { NEW_USERNAME } from "../../platform/autofill";
 import { Button } from "../../ui/Button";
-import { FormError, FormHead, GOES_ON, SENDS } from "../../ui/FormParts";
+import { FormError, FormHead, GOES_ON, NEW_PASSWORD, SENDS } from "../../ui/FormParts";
 import { Screen } from "../../ui/Screen";
 import { TextField } from "../../ui/TextField";
 import { useAttempt } from "../../ui/useAttempt";
@@ -114,10 +114,7 @@ export function RegisterScreen() {
         label={t("Password")}
         icon="lock-closed-outline"
         placeholder={t("At least 8 characters")}
-        secureTextEntry
-        autoCapitalize="none"
-        autoComplete="new-password"
-        textContentType="newPassword"
+        {...NEW_PASSWORD}
       />
       <FormError text={error} />
       <Button

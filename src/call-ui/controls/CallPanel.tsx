@@ -1,4 +1,5 @@
-import { StyleSheet, Text, View } from "react-native";
+import { use } from "react";
+import { ScrollView, StyleSheet, Text, useWindowDimensions, View } from "react-native";
 import Animated, { FadeInDown, FadeOut } from "react-native-reanimated";
 import { t } from "../../foundation/i18n";
 import { FittingText } from "../../platform/FittingText";
@@ -9,6 +10,7 @@ import { Glass } from "../../ui/layout";
 import { PressableScale } from "../../ui/PressableScale";
 import { Fonts, Radius, Spacing } from "../../ui/theme";
 import { CALL_SCHEME, useCallTheme } from "../callScheme";
+import { SidewaysContext } from "../frame/sideways";
 import type { CallLayout } from "../stage/layoutRules";
 import { type AbsentPerson, RingList } from "./RingList";
 
@@ -33,68 +35,76 @@ interface CallPanelProps {
 const CALL_REACTIONS = ["👍", "❤️", "😂", "👏", "🎉", "😮"];
 const DARK = "#0F1426";
 
+/** How much of the window it takes at most, below the people or beside them. Then it scrolls. */
+const MOST_BELOW = 0.45;
+const MOST_BESIDE = 0.92;
+
 /** What doesn't fit into the bar of controls. */
 export function CallPanel({ layout, onLayoutChange, dataSaver, ring, ...actions }: CallPanelProps) {
   const { onReact, handUp, onToggleHand, share, onShareLink } = actions;
+  const { height } = useWindowDimensions();
+  const maxHeight = height * (use(SidewaysContext) ? MOST_BESIDE : MOST_BELOW);
   return (
     <Animated.View entering={FadeInDown.duration(180)} exiting={FadeOut.duration(120)} style={styles.place}>
-      <Glass scheme={CALL_SCHEME} style={styles.panel}>
-        <View style={styles.reactions}>
-          {CALL_REACTIONS.map((emoji) => (
-            <PressableScale
-              key={emoji}
-              accessibilityRole="button"
-              accessibilityLabel={t("React with {emoji}", { emoji })}
-              haptic="selection"
-              onPress={() => onReact(emoji)}
-              scaleTo={0.8}
-              style={styles.reaction}
-            >
-              <Text allowFontScaling={false} style={styles.emoji}>
-                {emoji}
-              </Text>
-            </PressableScale>
-          ))}
-        </View>
-        <View style={styles.actions}>
-          <PanelAction
-            icon="hand-left"
-            label={t(handUp ? "Lower hand" : "Raise hand")}
-            active={handUp}
-            onPress={onToggleHand}
-          />
-          {share && (
-            <PanelAction
-              icon="phone-portrait-outline"
-              label={t(share.on ? "Stop sharing" : "Share screen")}
-              active={share.on}
-              onPress={share.toggle}
-            />
-          )}
-        </View>
-        {onShareLink && (
+      <Glass scheme={CALL_SCHEME} style={[styles.panel, { maxHeight }]}>
+        <ScrollView contentContainerStyle={styles.content}>
+          <View style={styles.reactions}>
+            {CALL_REACTIONS.map((emoji) => (
+              <PressableScale
+                key={emoji}
+                accessibilityRole="button"
+                accessibilityLabel={t("React with {emoji}", { emoji })}
+                haptic="selection"
+                onPress={() => onReact(emoji)}
+                scaleTo={0.8}
+                style={styles.reaction}
+              >
+                <Text allowFontScaling={false} style={styles.emoji}>
+                  {emoji}
+                </Text>
+              </PressableScale>
+            ))}
+          </View>
           <View style={styles.actions}>
-            <PanelAction icon="share-outline" label={t("Share call link")} onPress={onShareLink} />
-          </View>
-        )}
-        {ring && <RingList {...ring} />}
-        {layout && (
-          <View accessibilityRole="radiogroup" style={styles.layouts}>
-            <LayoutOption
-              icon="person"
-              label={t("Speaker view")}
-              selected={layout === "speaker"}
-              onPress={() => onLayoutChange("speaker")}
+            <PanelAction
+              icon="hand-left"
+              label={t(handUp ? "Lower hand" : "Raise hand")}
+              active={handUp}
+              onPress={onToggleHand}
             />
-            <LayoutOption
-              icon="grid"
-              label={t("Grid view")}
-              selected={layout === "grid"}
-              onPress={() => onLayoutChange("grid")}
-            />
+            {share && (
+              <PanelAction
+                icon="phone-portrait-outline"
+                label={t(share.on ? "Stop sharing" : "Share screen")}
+                active={share.on}
+                onPress={share.toggle}
+              />
+            )}
           </View>
-        )}
-        <PanelSwitch icon="cellular-outline" label={t("Data saver")} {...dataSaver} />
+          {onShareLink && (
+            <View style={styles.actions}>
+              <PanelAction icon="share-outline" label={t("Share call link")} onPress={onShareLink} />
+            </View>
+          )}
+          {ring && <RingList {...ring} />}
+          {layout && (
+            <View accessibilityRole="radiogroup" style={styles.layouts}>
+              <LayoutOption
+                icon="person"
+                label={t("Speaker view")}
+                selected={layout === "speaker"}
+                onPress={() => onLayoutChange("speaker")}
+              />
+              <LayoutOption
+                icon="grid"
+                label={t("Grid view")}
+                selected={layout === "grid"}
+                onPress={() => onLayoutChange("grid")}
+              />
+            </View>
+          )}
+          <PanelSwitch icon="cellular-outline" label={t("Data saver")} {...dataSaver} />
+        </ScrollView>
       </Glass>
     </Animated.View>
   );
@@ -182,9 +192,9 @@ const styles = StyleSheet.create({
     borderColor: "rgba(255,255,255,0.18)",
     borderRadius: Radius.xl,
     borderWidth: StyleSheet.hairlineWidth,
-    gap: Spacing.three,
-    padding: Spacing.three,
+    overflow: "hidden",
   },
+  content: { gap: Spacing.three, padding: Spacing.three },
   reactions: { flexDirection: "row", justifyContent: "space-between" },
   reaction: {
     alignItems: "center",

@@ -93,7 +93,7 @@ const styles = StyleSheet.create({
     borderRadius: Radius.pill,
     flexDirection: "row",
     gap: 5,
-    height: 32,
+    minHeight: 32,
     paddingHorizontal: 12,
   },
   ringText: { color: "#0F1426", fontFamily: Fonts.semibold, fontSize: 13 },

@@ -1,7 +1,10 @@
+import { use } from "react";
+import { ScrollView, StyleSheet } from "react-native";
 import { t } from "../../foundation/i18n";
 import type { CallLinkWaiter } from "../../model/calls";
 import { Icon } from "../../ui/Icon";
 import { PressableScale } from "../../ui/PressableScale";
+import { SidewaysContext } from "../frame/sideways";
 import { ActionWord, Pill, PillRow, PillText } from "./Pill";
 import type { LinkWaiting } from "./useLinkWaiting";
 
@@ -10,15 +13,21 @@ interface WaitingPillsProps {
   onDecide: LinkWaiting["decide"];
 }
 
+/** Three pills and half of the next: however many wait, the controls below stay in the window. */
+const MOST_HEIGHT = 150;
+
 /** Those at the door of one's own call link. */
 export function WaitingPills({ people, onDecide }: WaitingPillsProps) {
+  const isSideways = use(SidewaysContext);
   if (people.length === 0) return null;
   return (
-    <PillRow>
-      {people.map((person) => (
-        <WaitingPill key={person.userId} person={person} onDecide={(admit) => onDecide(person, admit)} />
-      ))}
-    </PillRow>
+    <ScrollView style={[styles.door, isSideways && styles.narrow]}>
+      <PillRow>
+        {people.map((person) => (
+          <WaitingPill key={person.userId} person={person} onDecide={(admit) => onDecide(person, admit)} />
+        ))}
+      </PillRow>
+    </ScrollView>
   );
 }
 
@@ -50,3 +59,8 @@ function WaitingPill({ person, onDecide }: { person: CallLinkWaiter; onDecide: (
     </Pill>
   );
 }
+
+const styles = StyleSheet.create({
+  door: { alignSelf: "center", flexGrow: 0, maxHeight: MOST_HEIGHT },
+  narrow: { maxWidth: 280 },
+});

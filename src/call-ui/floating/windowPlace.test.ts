@@ -17,6 +17,6 @@ test.each([
   expect(snapWindow({ x: x!, y: y! }, { x: vx!, y: vy! }, area)).toEqual({ x: restX, y: restY });
 });
 
-test("it first shows at the right, below the header", () => {
-  expect(firstWindowPlace(PHONE)).toEqual({ x: 288, y: 88 });
+test("it first shows at the right, below the header and the way back to the call", () => {
+  expect(firstWindowPlace(PHONE)).toEqual({ x: 288, y: 144 });
 });

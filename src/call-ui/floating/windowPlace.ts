@@ -4,8 +4,8 @@ export const WINDOW_HEIGHT = 140;
 const WINDOW_MARGIN = 12;
 /** So far, in seconds, a flick carries the window on. */
 const FLING_S = 0.12;
-/** From the top, where it shows first: below the header. */
-const FIRST_TOP = 64;
+/** From the top, where it shows first: below the header, and the bar of the chat that leads back to the call. */
+const FIRST_TOP = 120;
 
 interface Point {
   x: number;

@@ -11,6 +11,7 @@ import { useDbQuery } from "../../db/liveQuery";
 import { markCallsSeen } from "../../db/missedCalls";
 import { useUsersById } from "../../db/useUsersById";
 import { t } from "../../foundation/i18n";
+import { useHiddenChats } from "../../locks/chatLock";
 import { RowKeys, RowsEntry } from "../../platform/RowKeys";
 import { ILLUSTRATIONS } from "../../ui/art";
 import { EmptyState } from "../../ui/EmptyState";
@@ -100,7 +101,12 @@ function useHistory() {
   useEffect(() => {
     if (isFocused) markCallsSeen(db);
   }, [isFocused, newest]);
-  return useDbQuery((db) => listCallHistory(db), [newest, looks], ["conversations", "conversation_members"]);
+  const hiddenChats = useHiddenChats();
+  return useDbQuery(
+    (db) => listCallHistory(db).filter(({ conversationId }) => !hiddenChats.has(conversationId)),
+    [newest, looks, hiddenChats],
+    ["conversations", "conversation_members"],
+  );
 }
 
 const styles = StyleSheet.create({

@@ -4,7 +4,7 @@ import { Keyboard, StyleSheet, Text, useWindowDimensions, View } from "react-nat
 import Animated, { FadeIn, FadeInDown, FadeOut } from "react-native-reanimated";
 import { useSafeAreaInsets } from "react-native-safe-area-context";
 import { declineCall, joinCall } from "../../calls/callActions";
-import { loadSession } from "../../calls/session/loadSession";
+import { callPages } from "../../calls/callPages";
 import { getConversation } from "../../db/conversationQueries";
 import { useDbQuery } from "../../db/liveQuery";
 import { getUser } from "../../db/peopleQueries";
@@ -20,6 +20,7 @@ import { PressableScale } from "../../ui/PressableScale";
 import { ThemedText } from "../../ui/Text";
 import { Fonts, Shadow, Spacing, useTheme } from "../../ui/theme";
 import { PulseRing } from "../PulseRing";
+import { loadInCall } from "../stage/loadInCall";
 import { useSheetCall } from "./incomingRing";
 
 /** Somebody calls. Drawn in the app and in each window above it. */
@@ -48,8 +49,7 @@ function Sheet({ call, answered, onAccept }: SheetProps) {
   useEffect(() => {
     Keyboard.dismiss();
     // So that the call stands there as soon as somebody accepts.
-    const room = loadSession().then(() => import("../stage/InCall"));
-    Promise.all([import("../CallScreen"), room]).catch(() => {}); // asked for again when they are needed
+    Promise.all([callPages.load(), loadInCall()]).catch(() => {}); // asked for again when they are needed
   }, []);
 
   const name = caller?.displayName ?? t("Someone");

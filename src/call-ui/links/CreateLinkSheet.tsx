@@ -1,16 +1,16 @@
 import { useState } from "react";
-import { StyleSheet, View } from "react-native";
+import { View } from "react-native";
 import { createCallLink, type MyCallLink } from "../../calls/myCallLinks";
 import { t } from "../../foundation/i18n";
 import { callLinkUrl } from "../../links/callLink";
 import { LIMITS } from "../../model/limits";
 import { Button } from "../../ui/Button";
+import { SHEET_FORM } from "../../ui/FormParts";
 import { BottomSheet } from "../../ui/Sheet";
 import { shareText } from "../../ui/shareText";
 import { whenSheetsSettled } from "../../ui/sheets";
 import { ThemedText } from "../../ui/Text";
 import { TextField } from "../../ui/TextField";
-import { Spacing } from "../../ui/theme";
 import { useAttempt } from "../../ui/useAttempt";
 
 interface CreateLinkSheetProps {
@@ -33,7 +33,7 @@ export function CreateLinkSheet({ visible, onClose, onCreated }: CreateLinkSheet
     });
   return (
     <BottomSheet visible={visible} onClose={onClose} title={t("New call link")}>
-      <View style={styles.column}>
+      <View style={SHEET_FORM}>
         <TextField
           autoFocus
           label={t("Name (optional)")}
@@ -57,12 +57,3 @@ export function CreateLinkSheet({ visible, onClose, onCreated }: CreateLinkSheet
     </BottomSheet>
   );
 }
-
-const styles = StyleSheet.create({
-  column: {
-    gap: Spacing.three,
-    paddingBottom: Spacing.three, // for the glow of the button
-    paddingHorizontal: Spacing.four,
-    paddingTop: Spacing.two,
-  },
-});

@@ -1,7 +1,7 @@
 import { type Room, RoomEvent } from "livekit-client";
 import { type ReactNode, useCallback, useEffect, useEffectEvent, useMemo, useRef, useState } from "react";
 import { type DimensionValue, Pressable, StyleSheet, useWindowDimensions, View } from "react-native";
-import Animated, { FadeIn } from "react-native-reanimated";
+import Animated, { FadeIn, LayoutAnimationConfig } from "react-native-reanimated";
 import { useStore } from "zustand";
 import { useShallow } from "zustand/react/shallow";
 import type { User } from "../../db/peopleQueries";
@@ -59,6 +59,13 @@ const CONNECTION_EVENTS = [RoomEvent.ConnectionStateChanged];
 /** At most so often, a bad connection brings hidden controls back. */
 const POOR_NOTICE_WAKE_MS = 60_000;
 
+/** On a phone, more faces than these have to be smaller. */
+const MOST_ROOMY_CELLS = 12;
+const LARGE_WINDOW = 600;
+const SMALL_FACE = 44;
+/** Of somebody who is alone. */
+const LARGE_FACE = 120;
+
 /** A call that this phone is in: who is there, and all that can be done. */
 export default function InCall(props: InCallProps) {
   const { conversationId, room, isSealed, call, meId, title, isGroup, isVideo, memberIds, badge } = props;
@@ -113,10 +120,13 @@ export default function InCall(props: InCallProps) {
   );
   useEffect(() => signals.onRaised((userId) => tellRaised(userId)), [signals]);
 
+  const cells = body?.kind === "grid" ? body.cells.length : 0;
+  const isCrowded = cells > MOST_ROOMY_CELLS && Math.min(width, height) < LARGE_WINDOW;
+  const faceSize = cells === 1 ? LARGE_FACE : isCrowded ? SMALL_FACE : undefined;
   const tileFor = (
     tile: CallTile,
     variant: TileVariant,
-    more?: { isScreen?: boolean; wide?: boolean; maxWidth?: DimensionValue },
+    more?: { isScreen?: boolean; faceSize?: number; maxWidth?: DimensionValue },
   ) => (
     <ParticipantTile
       key={variant === "stage" ? "stage" : tile.userId}
@@ -177,20 +187,26 @@ export default function InCall(props: InCallProps) {
         )}
         {body?.kind === "grid" && (
           <Animated.View key="grid" entering={FadeIn.duration(Durations.base)} style={styles.fill}>
-            <GridView
-              cells={body.cells}
-              landscape={isLandscape}
-              render={(cell, maxWidth) => tileFor(cell, "cell", { maxWidth, wide: body.cells.length === 1 })}
-            />
+            {/* They come with it. Only who joins later has an entry of their own. */}
+            <LayoutAnimationConfig skipEntering>
+              <GridView
+                cells={body.cells}
+                landscape={isLandscape}
+                crowded={isCrowded}
+                render={(cell, maxWidth) => tileFor(cell, "cell", { maxWidth, faceSize })}
+              />
+            </LayoutAnimationConfig>
           </Animated.View>
         )}
         {body?.kind === "speaker" && (
           <Animated.View key="speaker" entering={FadeIn.duration(Durations.base)} style={styles.fill}>
-            <SpeakerView
-              stage={tileFor(body.stage.of, "stage", { isScreen: body.stage.isScreen })}
-              strip={body.strip.map((tile) => tileFor(tile, "thumb"))}
-              landscape={isLandscape}
-            />
+            <LayoutAnimationConfig skipEntering>
+              <SpeakerView
+                stage={tileFor(body.stage.of, "stage", { isScreen: body.stage.isScreen })}
+                strip={body.strip.map((tile) => tileFor(tile, "thumb"))}
+                landscape={isLandscape}
+              />
+            </LayoutAnimationConfig>
           </Animated.View>
         )}
         {backdrop?.isScreen && areControlsShown && <ScreenCaption name={nameOf(backdrop.of.userId)} />}

@@ -30,12 +30,12 @@ interface ParticipantTileProps {
   variant: TileVariant;
   /** Shows the screen that the person shares. */
   isScreen?: boolean;
-  /** The only tile there is. */
-  wide?: boolean;
+  /** How large their face is, where it isn't as usual. */
+  faceSize?: number;
   maxWidth?: DimensionValue;
 }
 
-const AVATAR_SIZE = { cell: 72, stage: 120, thumb: 44 };
+const FACE_SIZE = { cell: 72, stage: 120, thumb: 44 };
 
 /** One person of a call. It is drawn again only when something about them has changed. */
 export const ParticipantTile = memo(function ParticipantTile(props: ParticipantTileProps) {
@@ -43,7 +43,7 @@ export const ParticipantTile = memo(function ParticipantTile(props: ParticipantT
 });
 
 function LiveTile({ person, ...tile }: ParticipantTileProps & { person: RoomPerson }) {
-  const { userId, displayName, avatarBlobId, variant, isScreen = false, wide, maxWidth } = tile;
+  const { userId, displayName, avatarBlobId, variant, isScreen = false, faceSize, maxWidth } = tile;
   const theme = useCallTheme();
   const { meId, view } = useStage();
   const { participant } = person;
@@ -59,7 +59,7 @@ function LiveTile({ person, ...tile }: ParticipantTileProps & { person: RoomPers
   const name = isMe ? t("You") : displayName;
   const title = isScreen ? t("{name}'s screen", { name }) : name;
   const isThumb = variant === "thumb";
-  const size = wide ? AVATAR_SIZE.stage : AVATAR_SIZE[variant];
+  const size = faceSize ?? FACE_SIZE[variant];
   const face = (diameter: number) => (
     <Avatar id={userId} name={displayName} avatarBlobId={avatarBlobId} size={diameter} />
   );
@@ -115,13 +115,13 @@ function WaitingTile({
   displayName,
   avatarBlobId,
   variant,
-  wide,
+  faceSize,
   maxWidth,
 }: ParticipantTileProps) {
   const theme = useCallTheme();
   const { meId } = useStage();
   const isThumb = variant === "thumb";
-  const size = wide ? AVATAR_SIZE.stage : AVATAR_SIZE[variant];
+  const size = faceSize ?? FACE_SIZE[variant];
   const name = userId === meId ? t("You") : displayName;
   const state = waitingText(status) ?? t("Connecting…");
   const isHandUp = useIsHandUp(userId);

@@ -1,5 +1,5 @@
+import { attachmentsOf, type StoredAttachment } from "../../db/contentMedia";
 import type { Message } from "../../db/messageQueries";
-import { attachmentsOf, type StoredAttachment } from "../../media-pipeline/contentMedia";
 import { openSealed, sealedMain } from "../../media-pipeline/sealedMedia";
 import { liveLocalUri } from "../../media-pipeline/staging";
 import { downloadFile } from "../../media-pipeline/transfer";

@@ -1,11 +1,11 @@
 import { and, asc, count, desc, eq, isNotNull } from "drizzle-orm";
 import { oneOf } from "../../db/batches";
+import { attachmentsOf } from "../../db/contentMedia";
 import { conversationTitle, getConversation } from "../../db/conversationQueries";
 import type { AppDatabase } from "../../db/handle";
 import type { Message } from "../../db/messageQueries";
 import { allMemberIds, listUsers } from "../../db/peopleQueries";
 import { messages } from "../../db/schema/chats";
-import { attachmentsOf } from "../../media-pipeline/contentMedia";
 import { beingFilled, SHARE_DIR } from "../../media-pipeline/mediaCache";
 import { isViewOnce } from "../../media-pipeline/viewOnce";
 import { uuidv7 } from "../../model/ids";
@@ -28,7 +28,7 @@ const READ_AT_ONCE = 200;
 export type ExportProgress =
   { stage: "history"; messages: number } | { stage: "media"; done: number; total: number };
 
-export interface ExportOptions {
+interface ExportOptions {
   conversationId: string;
   meId: string;
   withMedia: boolean;
@@ -36,7 +36,7 @@ export interface ExportOptions {
   signal: AbortSignal;
 }
 
-export interface ExportedChat {
+interface ExportedChat {
   place: FilePlace;
   mimeType: string;
   title: string;

@@ -2,7 +2,8 @@ import type { ReactNode } from "react";
 import { Pressable, type PressableProps, StyleSheet, View } from "react-native";
 import { ROW_FOCUS } from "../../platform/RowKeys";
 import type { Color } from "../../ui/colors";
-import { Spacing, useTheme } from "../../ui/theme";
+import { WIDE_ROW } from "../../ui/listRows";
+import { useTheme } from "../../ui/theme";
 
 interface SharedRowProps extends Omit<PressableProps, "style" | "children"> {
   tint: Color;
@@ -29,14 +30,7 @@ export function SharedRow({ tint, sign, children, end, ...pressable }: SharedRow
 }
 
 const styles = StyleSheet.create({
-  row: {
-    alignItems: "center",
-    flexDirection: "row",
-    gap: 12,
-    outlineOffset: -2,
-    paddingHorizontal: Spacing.three,
-    paddingVertical: 10,
-  },
+  row: { ...WIDE_ROW, paddingVertical: 10 },
   square: { alignItems: "center", borderRadius: 12, height: 44, justifyContent: "center", width: 44 },
   words: { flex: 1, minWidth: 0 },
 });

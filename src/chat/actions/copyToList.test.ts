@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
-import { startService } from "../../../service/testing/people";
+import { logIn, startService } from "../../../service/testing/people";
 import { useBroadcastStore } from "../../broadcast/broadcastStore";
 import { db } from "../../db/connection";
 import { listUsers } from "../../db/peopleQueries";
@@ -26,8 +26,7 @@ afterAll(async () => {
 
 test("a copy that fails on the way leaves everybody without, and the next try brings it to each once", async () => {
   const [, ben, cleo] = await service.join("ana", "ben", "cleo");
-  const device = { platform: "android" as const, name: "Phone", appVersion: "1.7.0" };
-  const { token, user } = await api.auth.login({ username: "ana", password: "password", device });
+  const { token, user } = await logIn("ana");
   setApiToken(token);
   startEngine({ token, meId: user.id });
   await expect.poll(() => listUsers(db).length).toBe(3);

@@ -1,13 +1,8 @@
 import { isNoteMessage } from "../../bubbles/notices";
 import { sealsMedia } from "../../crypto/core";
+import { attachmentsOf, previewOf, type StoredAttachment, stripLocalFields } from "../../db/contentMedia";
 import type { Message } from "../../db/messageQueries";
 import { api } from "../../foundation/endpoints";
-import {
-  attachmentsOf,
-  previewOf,
-  type StoredAttachment,
-  stripLocalFields,
-} from "../../media-pipeline/contentMedia";
 import type { Attachment, OpaqueContent } from "../../model/content";
 import type { MessageKind } from "../../model/enumerations";
 import type { OutgoingMessage } from "../../sync/sending";

@@ -1,6 +1,5 @@
-import { useReducer, useState } from "react";
+import { useState } from "react";
 import { StyleSheet, View } from "react-native";
-import { countdownWords } from "../../bubbles/countdown";
 import { createCallLink } from "../../calls/myCallLinks";
 import { errorMessage } from "../../foundation/errorMessage";
 import { t } from "../../foundation/i18n";
@@ -10,17 +9,15 @@ import type { CallKind } from "../../model/enumerations";
 import { LIMITS } from "../../model/limits";
 import { Button } from "../../ui/Button";
 import { Segmented } from "../../ui/controls/Segmented";
-import { DayStrip } from "../../ui/DayPicker";
 import { instant } from "../../ui/dates";
+import { SHEET_FORM } from "../../ui/FormParts";
 import { BottomSheet } from "../../ui/Sheet";
 import { ThemedText } from "../../ui/Text";
 import { TextField } from "../../ui/TextField";
-import { TimeStrip } from "../../ui/TimePicker";
-import { Spacing } from "../../ui/theme";
 import { toast } from "../../ui/toast";
-import { useNow } from "../../ui/useNow";
 import { useChatControls } from "../chatControls";
 import type { AttachSheetProps } from "./entries";
+import { isAhead, MomentAhead, useMomentAhead } from "./MomentAhead";
 
 const TIMES = ["08:00", "09:00", "12:00", "15:00", "18:00", "19:00", "20:00", "21:00", "22:00"];
 const FIRST_TIME = "20:00";
@@ -58,17 +55,10 @@ function CallPlanForm({ onSchedule }: { onSchedule: (plan: CallPlan) => void }) 
   const [today] = useState(() => isoDay());
   const [title, setTitle] = useState("");
   const [kind, setKind] = useState<CallKind>("video");
-  const [day, setDay] = useState(() => (isAhead(instant(today, FIRST_TIME)) ? today : addDays(today, 1)));
-  const [clock, setClock] = useState(FIRST_TIME);
-  const [, lookAgain] = useReducer((times: number) => times + 1, 0);
-  useNow();
-  const at = instant(day, clock);
-  const schedule = () => {
-    if (isAhead(at)) onSchedule({ title: title.trim(), at, kind });
-    else lookAgain();
-  };
+  const [firstDay] = useState(() => (isAhead(instant(today, FIRST_TIME)) ? today : addDays(today, 1)));
+  const moment = useMomentAhead(firstDay, FIRST_TIME);
   return (
-    <View style={styles.column}>
+    <View style={SHEET_FORM}>
       <TextField
         autoFocus
         icon="calendar-outline"
@@ -87,23 +77,18 @@ function CallPlanForm({ onSchedule }: { onSchedule: (plan: CallPlan) => void }) 
         onChange={setKind}
         style={styles.kinds}
       />
-      <DayStrip value={day} onChange={setDay} from={today} days={DAYS_AHEAD} />
-      <TimeStrip
-        value={clock}
-        onChange={setClock}
+      <MomentAhead
+        {...{ moment, today }}
+        days={DAYS_AHEAD}
         times={TIMES}
-        hint={
-          isAhead(at)
-            ? t("Starts {value}", { value: countdownWords(at.getTime(), Date.now()) })
-            : t("Pick a time later on")
-        }
-        warn={!isAhead(at)}
+        hint={(value) => t("Starts {value}", { value })}
+        problem={t("Pick a time later on")}
       />
       <Button
         icon="calendar-outline"
         title={t("Schedule call")}
-        disabled={!isAhead(at) || title.trim() === ""}
-        onPress={schedule}
+        disabled={!moment.isAhead || title.trim() === ""}
+        onPress={() => moment.take((at) => onSchedule({ title: title.trim(), at, kind }))}
       />
       <ThemedText type="small" tertiary style={styles.note}>
         {t("Everyone here gets a link to join it, and a reminder when it starts.")}
@@ -112,17 +97,7 @@ function CallPlanForm({ onSchedule }: { onSchedule: (plan: CallPlan) => void }) 
   );
 }
 
-function isAhead(at: Date): boolean {
-  return at.getTime() > Date.now();
-}
-
 const styles = StyleSheet.create({
-  column: {
-    gap: Spacing.three,
-    paddingBottom: Spacing.three, // for the glow of the button
-    paddingHorizontal: Spacing.four,
-    paddingTop: Spacing.two,
-  },
   kinds: { margin: 0 },
   note: { textAlign: "center" },
 });

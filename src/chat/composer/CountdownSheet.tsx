@@ -1,25 +1,19 @@
-import { useReducer, useState } from "react";
+import { useState } from "react";
 import { StyleSheet, View } from "react-native";
-import { countdownWords } from "../../bubbles/countdown";
 import { t } from "../../foundation/i18n";
 import { addDays, isoDay } from "../../foundation/rules/days";
 import type { CountdownContent } from "../../model/content";
 import { LIMITS } from "../../model/limits";
-import { ChoiceKeys, choiceFocus } from "../../platform/ChoiceKeys";
 import { Button } from "../../ui/Button";
-import { choiceProps } from "../../ui/choice";
-import { DayStrip } from "../../ui/DayPicker";
-import { instant } from "../../ui/dates";
-import { EdgeScroll } from "../../ui/EdgeScroll";
+import { ChoiceStrip } from "../../ui/ChoiceStrip";
 import { EmojiPicture } from "../../ui/EmojiPicture";
-import { PressableScale } from "../../ui/PressableScale";
+import { SHEET_FORM } from "../../ui/FormParts";
 import { BottomSheet } from "../../ui/Sheet";
 import { TextField } from "../../ui/TextField";
-import { TimeStrip } from "../../ui/TimePicker";
-import { Radius, Spacing, useTheme } from "../../ui/theme";
-import { useNow } from "../../ui/useNow";
+import { Radius } from "../../ui/theme";
 import { useChatControls } from "../chatControls";
 import type { AttachSheetProps } from "./entries";
+import { MomentAhead, useMomentAhead } from "./MomentAhead";
 
 const EMOJI = ["⏳", "✈️", "🎂", "🎉", "🏖️", "🎄", "🎓", "💍", "🎸", "⚽️", "🍾", "🎮"];
 const TIMES = ["09:00", "12:00", "15:00", "18:00", "20:00", "21:30", "23:59"];
@@ -45,19 +39,11 @@ function CountdownForm({ onStart }: { onStart: (content: CountdownContent) => vo
   const [today] = useState(() => isoDay());
   const [title, setTitle] = useState("");
   const [emoji, setEmoji] = useState(EMOJI[0]);
-  const [day, setDay] = useState(addDays(today, 7));
-  const [clock, setClock] = useState("18:00");
-  const [, lookAgain] = useReducer((times: number) => times + 1, 0);
-  useNow();
-  const at = instant(day, clock);
-  const isAhead = at.getTime() > Date.now();
-  const start = () => {
-    if (at.getTime() > Date.now())
-      onStart({ type: "countdown", title: title.trim(), at: at.toISOString(), emoji });
-    else lookAgain();
-  };
+  const moment = useMomentAhead(addDays(today, 7), "18:00");
+  const start = (at: Date) =>
+    onStart({ type: "countdown", title: title.trim(), at: at.toISOString(), emoji });
   return (
-    <View style={styles.column}>
+    <View style={SHEET_FORM}>
       <TextField
         autoFocus
         icon="hourglass-outline"
@@ -68,67 +54,42 @@ function CountdownForm({ onStart }: { onStart: (content: CountdownContent) => vo
         onChangeText={setTitle}
       />
       <EmojiStrip value={emoji} onChange={setEmoji} />
-      <DayStrip value={day} onChange={setDay} from={today} days={DAYS_AHEAD} />
-      <TimeStrip
-        value={clock}
-        onChange={setClock}
+      <MomentAhead
+        {...{ moment, today }}
+        days={DAYS_AHEAD}
         times={TIMES}
-        hint={
-          isAhead
-            ? t("Ends {value}", { value: countdownWords(at.getTime(), Date.now()) })
-            : t("Pick a moment in the future")
-        }
-        warn={!isAhead}
+        hint={(value) => t("Ends {value}", { value })}
+        problem={t("Pick a moment in the future")}
       />
       <Button
         icon="timer-outline"
         title={t("Start the countdown")}
-        disabled={!isAhead || title.trim() === ""}
-        onPress={start}
+        disabled={!moment.isAhead || title.trim() === ""}
+        onPress={() => moment.take(start)}
       />
     </View>
   );
 }
 
 function EmojiStrip({ value, onChange }: { value: string; onChange: (emoji: string) => void }) {
-  const theme = useTheme();
   return (
-    <ChoiceKeys>
-      <EdgeScroll keyboardShouldPersistTaps="handled" contentContainerStyle={styles.strip}>
-        {EMOJI.map((emoji) => {
-          const isChosen = emoji === value;
-          return (
-            <PressableScale
-              key={emoji}
-              {...choiceProps(isChosen)}
-              {...choiceFocus(isChosen)}
-              accessibilityLabel={emoji}
-              haptic="selection"
-              onPress={() => onChange(emoji)}
-              style={[
-                styles.emoji,
-                isChosen
-                  ? { backgroundColor: theme.accentSoft, borderColor: theme.accent }
-                  : { backgroundColor: theme.surface, borderColor: theme.surface },
-              ]}
-            >
-              <EmojiPicture emoji={emoji} size={22} />
-            </PressableScale>
-          );
-        })}
-      </EdgeScroll>
-    </ChoiceKeys>
+    <ChoiceStrip
+      values={EMOJI}
+      value={value}
+      onChange={onChange}
+      labelOf={(emoji) => emoji}
+      lookOf={(isChosen, { accent, accentSoft, surface }) => [
+        styles.emoji,
+        isChosen
+          ? { backgroundColor: accentSoft, borderColor: accent }
+          : { backgroundColor: surface, borderColor: surface },
+      ]}
+      draw={(emoji) => <EmojiPicture emoji={emoji} size={22} />}
+    />
   );
 }
 
 const styles = StyleSheet.create({
-  column: {
-    gap: Spacing.three,
-    paddingBottom: Spacing.three, // for the glow of the button
-    paddingHorizontal: Spacing.four,
-    paddingTop: Spacing.two,
-  },
-  strip: { gap: Spacing.two },
   emoji: {
     alignItems: "center",
     borderRadius: Radius.md,

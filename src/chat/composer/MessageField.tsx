@@ -7,7 +7,7 @@ import { LIMITS } from "../../model/limits";
 import type { WritingKey } from "../../platform/contracts";
 import { WritingField } from "../../platform/WritingField";
 import { Icon } from "../../ui/Icon";
-import { Fonts, useTheme } from "../../ui/theme";
+import { Fonts, Spacing, useTheme } from "../../ui/theme";
 import type { Writing } from "./Writing";
 
 interface MessageFieldProps {
@@ -54,7 +54,7 @@ export function MessageField({ ref, writing, expireSeconds, isAway, onKey }: Mes
         onChangeText={(typed) => writing.type(typed)}
         onSelectionChange={({ nativeEvent }) => writing.select(nativeEvent.selection)}
         onKey={onKey}
-        style={[styles.input, { color: theme.text }]}
+        style={[styles.input, expireSeconds ? styles.besideTimer : null, { color: theme.text }]}
       />
     </View>
   );
@@ -82,4 +82,6 @@ const styles = StyleSheet.create({
     paddingHorizontal: 14,
     paddingVertical: 10,
   },
+  // Or its placeholder takes a second line on most phones.
+  besideTimer: { paddingLeft: Spacing.one },
 });

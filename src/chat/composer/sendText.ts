@@ -1,7 +1,7 @@
 import { db } from "../../db/connection";
+import { previewOf } from "../../db/contentMedia";
 import { getMessage } from "../../db/messageQueries";
 import { t } from "../../foundation/i18n";
-import { previewOf } from "../../media-pipeline/contentMedia";
 import { outgoingFile } from "../../media-pipeline/outgoingFile";
 import { LIMITS } from "../../model/limits";
 import { canStillEdit } from "../../sync/editHistory";

@@ -11,7 +11,7 @@ export interface TextSelection {
   end: number;
 }
 
-export interface FormattedText {
+interface FormattedText {
   text: string;
   /** What to show as selected now. */
   selection: TextSelection;

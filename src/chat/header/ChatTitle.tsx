@@ -5,17 +5,18 @@ import { TypingDots } from "../../chats/TypingDots";
 import type { Conversation } from "../../db/conversationQueries";
 import type { User } from "../../db/peopleQueries";
 import { t } from "../../foundation/i18n";
+import { FittingText } from "../../platform/FittingText";
 import { useConnectionStore } from "../../sync/connectionStore";
 import { usePresenceStore } from "../../sync/presence";
 import { PressableScale } from "../../ui/PressableScale";
-import { ThemedText } from "../../ui/Text";
+import { ThemedText, TypeScale } from "../../ui/Text";
 import { Fonts, useTheme } from "../../ui/theme";
 import { useNow } from "../../ui/useNow";
 import { subtitleOf } from "./subtitle";
 import { useTypingNames } from "./useTypingNames";
 import { VerifiedBadge } from "./VerifiedBadge";
 
-export interface ChatTitleProps {
+interface ChatTitleProps {
   id: string;
   meId: string;
   title: string;
@@ -67,14 +68,12 @@ export function ChatTitle({ id, meId, title, chat, otherUser, usersById, activeM
         {subtitle && (
           <View style={styles.line}>
             {isTyping && <TypingDots color={theme.accent} size={5} />}
-            <ThemedText
-              type="caption"
-              secondary
-              numberOfLines={1}
-              style={[styles.subtitle, isTyping && { color: theme.accent }]}
+            <FittingText
+              minimumFontScale={1}
+              style={[styles.subtitle, { color: isTyping ? theme.accent : theme.textSecondary }]}
             >
               {subtitle}
-            </ThemedText>
+            </FittingText>
           </View>
         )}
       </View>
@@ -87,5 +86,5 @@ const styles = StyleSheet.create({
   lines: { flexShrink: 1 },
   line: { alignItems: "center", flexDirection: "row", gap: 5 },
   name: { flexShrink: 1, fontFamily: Fonts.semibold, fontSize: 16, lineHeight: 20 },
-  subtitle: { flexShrink: 1, letterSpacing: 0 },
+  subtitle: { ...TypeScale.caption, flexShrink: 1, letterSpacing: 0 },
 });

@@ -1,12 +1,12 @@
 import { useState } from "react";
 import { StyleSheet, View } from "react-native";
-import Animated, { FadeIn, FadeInUp, FadeOut, FadeOutUp } from "react-native-reanimated";
+import Animated, { FadeIn, FadeOut } from "react-native-reanimated";
 import { t } from "../../foundation/i18n";
 import { Icon } from "../../ui/Icon";
 import { IconButton } from "../../ui/IconButton";
-import { Glass } from "../../ui/layout";
 import { PressableScale } from "../../ui/PressableScale";
 import { ThemedText } from "../../ui/Text";
+import { TopBar } from "../../ui/TopBar";
 import { Spacing, useTheme } from "../../ui/theme";
 import { type PinnedItem, PinnedSheet, pinPreview } from "./PinnedSheet";
 
@@ -29,8 +29,8 @@ export function PinnedBar({ items, onJump, onUnpin }: PinnedBarProps) {
   const { message } = items[index];
   const preview = pinPreview(message);
   return (
-    <Animated.View entering={FadeInUp.duration(220)} exiting={FadeOutUp.duration(160)}>
-      <Glass style={[styles.bar, { borderColor: theme.border }]}>
+    <>
+      <TopBar style={styles.bar}>
         <PressableScale
           accessibilityRole="button"
           accessibilityLabel={t("Pinned message: {value}", { value: preview })}
@@ -75,7 +75,7 @@ export function PinnedBar({ items, onJump, onUnpin }: PinnedBarProps) {
           accessibilityLabel={t("Pinned messages")}
           onPress={() => setListOpen(true)}
         />
-      </Glass>
+      </TopBar>
       <PinnedSheet
         visible={isListOpen}
         items={items}
@@ -83,14 +83,13 @@ export function PinnedBar({ items, onJump, onUnpin }: PinnedBarProps) {
         onUnpin={onUnpin}
         onClose={() => setListOpen(false)}
       />
-    </Animated.View>
+    </>
   );
 }
 
 const styles = StyleSheet.create({
   bar: {
     alignItems: "center",
-    borderBottomWidth: StyleSheet.hairlineWidth,
     flexDirection: "row",
     minHeight: 52,
     paddingRight: Spacing.one,

@@ -2,7 +2,6 @@ import { Image } from "expo-image";
 import { router } from "expo-router";
 import { useEffect } from "react";
 import { StyleSheet, View } from "react-native";
-import Animated, { FadeInUp, FadeOutUp } from "react-native-reanimated";
 import { useDbQuery } from "../../db/liveQuery";
 import { t } from "../../foundation/i18n";
 import { formatMoney } from "../../plans/amounts";
@@ -11,9 +10,9 @@ import { planWhen } from "../../plans/planTime";
 import { titleWithEmoji } from "../../plans/planWords";
 import { maybeEngine } from "../../sync/engineInUse";
 import { coverFor } from "../../ui/art";
-import { Glass } from "../../ui/layout";
 import { PressableScale } from "../../ui/PressableScale";
 import { ThemedText } from "../../ui/Text";
+import { TopBar } from "../../ui/TopBar";
 import { Spacing, useTheme } from "../../ui/theme";
 import { useToday } from "../../ui/useToday";
 import { useChatControls } from "../chatControls";
@@ -40,35 +39,33 @@ export function PlanBanner() {
   const { plan, totals } = shown;
   const value = planWhen(plan, today);
   return (
-    <Animated.View entering={FadeInUp.duration(220)} exiting={FadeOutUp.duration(160)}>
-      <Glass style={{ borderBottomWidth: StyleSheet.hairlineWidth, borderColor: theme.border }}>
-        <PressableScale
-          accessibilityRole="button"
-          accessibilityLabel={t("{title}, {value}. Open the plan", { title: plan.title, value })}
-          scaleTo={1}
-          onPress={() => router.navigate({ pathname: "/plan/[planId]", params: { planId: plan.id } })}
-          style={styles.bar}
-        >
-          <Image
-            accessibilityLabel=""
-            source={coverFor(plan.cover).source}
-            contentFit="cover"
-            style={styles.cover}
-          />
-          <View style={styles.lines}>
-            <ThemedText type="bodyStrong" numberOfLines={1} style={styles.title}>
-              {titleWithEmoji(plan)}
-              <ThemedText type="bodyStrong" style={[styles.title, { color: theme.accent }]}>
-                {` · ${value}`}
-              </ThemedText>
+    <TopBar>
+      <PressableScale
+        accessibilityRole="button"
+        accessibilityLabel={t("{title}, {value}. Open the plan", { title: plan.title, value })}
+        scaleTo={1}
+        onPress={() => router.navigate({ pathname: "/plan/[planId]", params: { planId: plan.id } })}
+        style={styles.bar}
+      >
+        <Image
+          accessibilityLabel=""
+          source={coverFor(plan.cover).source}
+          contentFit="cover"
+          style={styles.cover}
+        />
+        <View style={styles.lines}>
+          <ThemedText type="bodyStrong" numberOfLines={1} style={styles.title}>
+            {titleWithEmoji(plan)}
+            <ThemedText type="bodyStrong" style={[styles.title, { color: theme.accent }]}>
+              {` · ${value}`}
             </ThemedText>
-            <ThemedText type="small" secondary numberOfLines={1}>
-              {stateOf(totals, plan.currency, meId)}
-            </ThemedText>
-          </View>
-        </PressableScale>
-      </Glass>
-    </Animated.View>
+          </ThemedText>
+          <ThemedText type="small" secondary numberOfLines={1}>
+            {stateOf(totals, plan.currency, meId)}
+          </ThemedText>
+        </View>
+      </PressableScale>
+    </TopBar>
   );
 }
 

@@ -5,9 +5,10 @@ import { useDbQuery } from "../../db/liveQuery";
 import { t } from "../../foundation/i18n";
 import { isViewOnce } from "../../media-pipeline/viewOnce";
 import { backButton } from "../../platform/backButton";
+import { FittingText } from "../../platform/FittingText";
 import type { IconName } from "../../ui/Icon";
 import { IconButton } from "../../ui/IconButton";
-import { ThemedText } from "../../ui/Text";
+import { TypeScale } from "../../ui/Text";
 import { useTheme } from "../../ui/theme";
 import {
   chosenMessages,
@@ -20,6 +21,7 @@ import { useChatControls, useChatFacts, usePanel } from "../chatControls";
 
 /** What can be done with the selected messages, in place of the chat's title. */
 export function SelectionHeader() {
+  const theme = useTheme();
   const controls = useChatControls();
   const { usersById } = useChatFacts();
   const selection = usePanel((panels) => panels.selection);
@@ -45,9 +47,13 @@ export function SelectionHeader() {
         />
       ),
       headerTitle: () => (
-        <ThemedText accessibilityRole="header" numberOfLines={1} type="subtitle">
+        <FittingText
+          accessibilityRole="header"
+          minimumFontScale={1}
+          style={[TypeScale.subtitle, { color: theme.text }]}
+        >
           {t("{length} selected", { length })}
-        </ThemedText>
+        </FittingText>
       ),
       headerRight: () => (
         <View style={styles.actions}>
@@ -62,7 +68,7 @@ export function SelectionHeader() {
         </View>
       ),
     }),
-    [controls, panels, usersById, length, areAllStarred],
+    [theme, controls, panels, usersById, length, areAllStarred],
   );
   return <Stack.Screen options={options} />;
 }

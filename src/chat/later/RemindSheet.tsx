@@ -12,11 +12,11 @@ import { notifications } from "../../platform/notifications";
 import { whenPhrase } from "../../ui/dates";
 import { askIfNeeded } from "../../ui/prompts";
 import { BottomSheet, SheetScroll } from "../../ui/Sheet";
-import { ThemedText } from "../../ui/Text";
-import { Radius, Spacing, useTheme } from "../../ui/theme";
+import { Spacing } from "../../ui/theme";
 import { toast } from "../../ui/toast";
 import { useLastGiven } from "../../ui/useLastGiven";
 import { useChatControls, useChatFacts, usePanel } from "../chatControls";
+import { QuotedMessage } from "./QuotedMessage";
 import { WhenPicker } from "./WhenPicker";
 
 const SOON = [
@@ -39,11 +39,9 @@ export function RemindSheet() {
 }
 
 function RemindForm({ message, onDone }: { message: Message; onDone: () => void }) {
-  const theme = useTheme();
   const { meId } = useChatControls();
   const { title, usersById } = useChatFacts();
   const [isBusy, setBusy] = useState(false);
-  // Shown here: toasts pass behind an open sheet.
   const [problem, setProblem] = useState<string | null>(null);
 
   const remind = async (at: Date) => {
@@ -68,14 +66,7 @@ function RemindForm({ message, onDone }: { message: Message; onDone: () => void 
     <SheetScroll>
       <ScrollView>
         <View style={styles.message}>
-          <ThemedText numberOfLines={2} style={[styles.quote, { backgroundColor: theme.surface }]}>
-            {previewOf(message, meId, usersById)}
-          </ThemedText>
-          {problem && (
-            <ThemedText type="small" accessibilityRole="alert" style={{ color: theme.danger }}>
-              {problem}
-            </ThemedText>
-          )}
+          <QuotedMessage text={previewOf(message, meId, usersById)} lines={2} problem={problem} />
         </View>
         <WhenPicker
           soon={SOON.map(({ minutes, label }) => ({ minutes, label: t(label) }))}
@@ -107,5 +98,4 @@ function previewOf(message: Message, meId: string, usersById: ReadonlyMap<string
 
 const styles = StyleSheet.create({
   message: { gap: Spacing.two, paddingBottom: Spacing.two, paddingHorizontal: Spacing.four },
-  quote: { borderRadius: Radius.md, overflow: "hidden", padding: 12 },
 });

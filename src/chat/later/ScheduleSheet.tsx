@@ -8,10 +8,11 @@ import { whenPhrase } from "../../ui/dates";
 import { BottomSheet, SheetScroll } from "../../ui/Sheet";
 import { ThemedText } from "../../ui/Text";
 import { TextField } from "../../ui/TextField";
-import { Radius, Spacing, useTheme } from "../../ui/theme";
+import { Spacing } from "../../ui/theme";
 import { toast } from "../../ui/toast";
 import { useLastGiven } from "../../ui/useLastGiven";
 import type { ScheduleTarget } from "../chatControls";
+import { QuotedMessage } from "./QuotedMessage";
 import { WhenPicker } from "./WhenPicker";
 
 interface ScheduleSheetProps {
@@ -61,7 +62,6 @@ interface ScheduleFormProps {
 
 /** Exists while the sheet is open, so every opening begins with the text it is for. */
 function ScheduleForm({ target, conversationId, isBusy, setBusy, onDone }: ScheduleFormProps) {
-  const theme = useTheme();
   const [text, setText] = useState(target.text);
   // Shown here: toasts pass behind an open sheet.
   const [problem, setProblem] = useState<string | null>(null);
@@ -109,16 +109,7 @@ function ScheduleForm({ target, conversationId, isBusy, setBusy, onDone }: Sched
               style={styles.input}
             />
           ) : (
-            <>
-              <ThemedText numberOfLines={3} style={[styles.quote, { backgroundColor: theme.surface }]}>
-                {text}
-              </ThemedText>
-              {problem && (
-                <ThemedText type="small" accessibilityRole="alert" style={{ color: theme.danger }}>
-                  {problem}
-                </ThemedText>
-              )}
-            </>
+            <QuotedMessage text={text} lines={3} problem={problem} />
           )}
           <ThemedText type="small" secondary>
             {t("It goes out at that time even if your phone is off.")}
@@ -138,5 +129,4 @@ function ScheduleForm({ target, conversationId, isBusy, setBusy, onDone }: Sched
 const styles = StyleSheet.create({
   message: { gap: Spacing.two, paddingBottom: Spacing.two, paddingHorizontal: Spacing.four },
   input: { maxHeight: 120 },
-  quote: { borderRadius: Radius.md, overflow: "hidden", padding: 12 },
 });

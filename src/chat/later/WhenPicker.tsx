@@ -1,16 +1,17 @@
 import { useState } from "react";
-import { ActivityIndicator, StyleSheet, View } from "react-native";
+import { ActivityIndicator, View } from "react-native";
 import Animated, { FadeIn } from "react-native-reanimated";
 import { t } from "../../foundation/i18n";
 import { addDays, isoDay } from "../../foundation/rules/days";
 import { Button } from "../../ui/Button";
 import { DayStrip } from "../../ui/DayPicker";
 import { instant, type LaterPreset, laterChoices, timeOf, whenLabel } from "../../ui/dates";
+import { SHEET_FORM } from "../../ui/FormParts";
 import { Icon } from "../../ui/Icon";
 import { SheetRow } from "../../ui/Sheet";
 import { ThemedText } from "../../ui/Text";
 import { TimeStrip } from "../../ui/TimePicker";
-import { Spacing, useTheme } from "../../ui/theme";
+import { useTheme } from "../../ui/theme";
 import { useNow } from "../../ui/useNow";
 
 interface WhenPickerProps {
@@ -70,7 +71,7 @@ function DayAndTime({ now, busy, confirmLabel, onPick }: Omit<WhenPickerProps, "
   const at = instant(day, clock);
   const isAhead = at.getTime() - Date.now() > LEAST_LEAD_MS;
   return (
-    <Animated.View entering={FadeIn} style={styles.custom}>
+    <Animated.View entering={FadeIn} style={SHEET_FORM}>
       <DayStrip value={day} onChange={setDay} from={today} days={DAYS_AHEAD} />
       <TimeStrip value={clock} onChange={setClock} times={TIMES} />
       <Button
@@ -83,12 +84,3 @@ function DayAndTime({ now, busy, confirmLabel, onPick }: Omit<WhenPickerProps, "
     </Animated.View>
   );
 }
-
-const styles = StyleSheet.create({
-  custom: {
-    gap: Spacing.three,
-    paddingBottom: Spacing.three, // for the glow of the button
-    paddingHorizontal: Spacing.four,
-    paddingTop: Spacing.two,
-  },
-});

@@ -1,7 +1,6 @@
 import { router } from "expo-router";
 import { useEffect } from "react";
 import { StyleSheet } from "react-native";
-import Animated, { FadeInUp, FadeOutUp } from "react-native-reanimated";
 import { refreshEncryptionState } from "../../crypto/core";
 import { useE2eeStore } from "../../crypto/e2eeStore";
 import { changeToNotice, identityOf, markNoticed } from "../../crypto/identity";
@@ -14,9 +13,9 @@ import { firstNameOf, firstNames } from "../../people/names";
 import type { ThemeColor } from "../../ui/colors";
 import { Icon, type IconName } from "../../ui/Icon";
 import { IconButton } from "../../ui/IconButton";
-import { Glass } from "../../ui/layout";
 import { PressableScale } from "../../ui/PressableScale";
 import { ThemedText } from "../../ui/Text";
+import { TopBar } from "../../ui/TopBar";
 import { Spacing, useTheme } from "../../ui/theme";
 import { GLANCE_MS, useChatControls, useChatFacts } from "../chatControls";
 import { useVerifiedChange } from "./sendGuard";
@@ -38,33 +37,31 @@ export function EncryptionBanner() {
   if (!warning) return null;
   const { icon, tint, text, path, dismissed } = warning;
   return (
-    <Animated.View entering={FadeInUp.duration(220)} exiting={FadeOutUp.duration(160)}>
-      <Glass style={[styles.bar, { borderColor: theme.border }]}>
-        <PressableScale
-          accessibilityRole="button"
-          accessibilityLabel={text}
-          onPress={() => router.push(path)}
-          scaleTo={1}
-          style={styles.message}
-        >
-          <Icon name={icon} size={18} color={theme[tint]} />
-          <ThemedText type="small" numberOfLines={2} style={styles.text}>
-            {text}
-          </ThemedText>
-        </PressableScale>
-        {dismissed && (
-          <IconButton
-            icon="close"
-            variant="plain"
-            size={36}
-            iconSize={18}
-            color={theme.textSecondary}
-            accessibilityLabel={t("Dismiss")}
-            onPress={() => markNoticed(db, dismissed)}
-          />
-        )}
-      </Glass>
-    </Animated.View>
+    <TopBar style={styles.bar}>
+      <PressableScale
+        accessibilityRole="button"
+        accessibilityLabel={text}
+        onPress={() => router.push(path)}
+        scaleTo={1}
+        style={styles.message}
+      >
+        <Icon name={icon} size={18} color={theme[tint]} />
+        <ThemedText type="small" numberOfLines={2} style={styles.text}>
+          {text}
+        </ThemedText>
+      </PressableScale>
+      {dismissed && (
+        <IconButton
+          icon="close"
+          variant="plain"
+          size={36}
+          iconSize={18}
+          color={theme.textSecondary}
+          accessibilityLabel={t("Dismiss")}
+          onPress={() => markNoticed(db, dismissed)}
+        />
+      )}
+    </TopBar>
   );
 }
 
@@ -122,7 +119,6 @@ function firstToNotice(db: AppDatabase, conversationId: string, meId: string): s
 const styles = StyleSheet.create({
   bar: {
     alignItems: "center",
-    borderBottomWidth: StyleSheet.hairlineWidth,
     flexDirection: "row",
     paddingRight: Spacing.two,
   },

@@ -7,9 +7,10 @@ import type { CallStatus } from "../../model/enumerations";
 import { ROW_FOCUS } from "../../platform/RowKeys";
 import { usePresenceStore } from "../../sync/presence";
 import { formatListStamp } from "../../ui/dates";
+import { ROUND_ROW } from "../../ui/listRows";
 import { PressableScale, type PressableScaleProps } from "../../ui/PressableScale";
 import { ThemedText } from "../../ui/Text";
-import { Fonts, Radius, Spacing, useTheme } from "../../ui/theme";
+import { Fonts, Spacing, useTheme } from "../../ui/theme";
 import { isBirthday } from "../birthdays";
 import { ChatPicture } from "../ChatPicture";
 import { TypingDots } from "../TypingDots";
@@ -127,16 +128,7 @@ function LivePicture({ typing, ...picture }: LivePictureProps) {
 }
 
 const styles = StyleSheet.create({
-  row: {
-    alignItems: "center",
-    borderRadius: Radius.md,
-    flexDirection: "row",
-    gap: 12,
-    marginHorizontal: Spacing.two,
-    outlineOffset: -2,
-    paddingHorizontal: Spacing.two,
-    paddingVertical: 10,
-  },
+  row: { ...ROUND_ROW, paddingVertical: 10 },
   lines: { flex: 1, gap: 3, minWidth: 0 },
   line: { alignItems: "center", flexDirection: "row", gap: Spacing.two },
   title: { flex: 1, fontFamily: Fonts.semibold },

@@ -1,4 +1,4 @@
-import { isJsonObject } from "../../model/json";
+import { isFilledText, isJsonObject } from "../../model/json";
 import { LIMITS } from "../../model/limits";
 
 export const STICKER_PACK = "tolvex";
@@ -89,7 +89,7 @@ export function myStickersFrom(stored: unknown): MySticker[] {
 
 export function goneStickersFrom(stored: unknown): GoneSticker[] {
   const isGone = (value: unknown): value is GoneSticker =>
-    isJsonObject(value) && isFilled(value.id) && isFilled(value.blob);
+    isJsonObject(value) && isFilledText(value.id) && isFilledText(value.blob);
   return Array.isArray(stored) ? stored.filter(isGone) : [];
 }
 
@@ -117,9 +117,7 @@ function isEmojiList(value: unknown): boolean {
 }
 
 function isBackup(value: unknown): boolean {
-  return isJsonObject(value) && isFilled(value.blob) && isFilled(value.key) && isFilled(value.nonce);
-}
-
-function isFilled(value: unknown): boolean {
-  return typeof value === "string" && value !== "";
+  return (
+    isJsonObject(value) && isFilledText(value.blob) && isFilledText(value.key) && isFilledText(value.nonce)
+  );
 }

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { attachmentsOf } from "../../db/contentMedia";
 import { messages } from "../../db/schema/chats";
 import { pendingUploads } from "../../db/schema/queues";
-import { attachmentsOf } from "../../media-pipeline/contentMedia";
 import type { PickedMedia } from "../../media-pipeline/pickedMedia";
 import { clearDeviceFiles, resolveStaged } from "../../media-pipeline/staging";
 import { readFile, writeFile } from "../../media-pipeline/testing/files";

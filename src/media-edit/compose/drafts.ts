@@ -32,7 +32,7 @@ export interface VideoDraft extends AnyDraft {
 }
 
 /** Photos are always measured. */
-export type PickedPhoto = PickedMedia & MadePicture;
+type PickedPhoto = PickedMedia & MadePicture;
 
 /** `renderEdit`, or what stands in for it. */
 export type Render = (place: string, edit: PhotoEdit, longestEdge: number) => Promise<MadePicture>;

@@ -1,7 +1,7 @@
 import type { MomentGroup, ShownMoment } from "../shownMoments";
 
 /** One person's moments, with everybody's as they were when these began. */
-export interface Reel {
+interface Reel {
   groups: readonly MomentGroup[];
   userId: string;
   moments: readonly ShownMoment[];

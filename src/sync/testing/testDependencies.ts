@@ -47,7 +47,6 @@ const standIns: Omit<SyncDependencies, Given> = {
   onMessageGone() {},
   onMemberAdded() {},
   onConversationGone() {},
-  onLocationHidden() {},
   onRefused() {},
   onMarksChanged() {},
 };

@@ -6,6 +6,7 @@ import { t } from "../../../foundation/i18n";
 import { LIMITS } from "../../../model/limits";
 import { Avatar } from "../../../ui/Avatar";
 import { Button } from "../../../ui/Button";
+import { SHEET_FORM } from "../../../ui/FormParts";
 import { Icon } from "../../../ui/Icon";
 import { PressableScale } from "../../../ui/PressableScale";
 import { ThemedText } from "../../../ui/Text";
@@ -21,7 +22,7 @@ export function DrawStep({ onDraw }: { onDraw: (userIds: string[]) => void }) {
   // Somebody may leave the chat meanwhile.
   const draw = chosen.filter((userId) => people.some(({ id }) => id === userId));
   return (
-    <Animated.View entering={FadeIn} style={styles.column}>
+    <Animated.View entering={FadeIn} style={SHEET_FORM}>
       <ThemedText secondary>{t("Who is in the draw? The wheel picks one of them to pay.")}</ThemedText>
       <View style={styles.people}>
         {people.map((user) => (
@@ -84,12 +85,6 @@ function Person({ user, isMe, isIn, onPress }: PersonProps) {
 }
 
 const styles = StyleSheet.create({
-  column: {
-    gap: Spacing.three,
-    paddingBottom: Spacing.three, // for the glow of the button
-    paddingHorizontal: Spacing.four,
-    paddingTop: Spacing.two,
-  },
   people: { flexDirection: "row", flexWrap: "wrap", gap: Spacing.two },
   person: {
     alignItems: "center",

@@ -1,12 +1,12 @@
 import type { ReactNode } from "react";
 import { type StyleProp, StyleSheet, type ViewStyle } from "react-native";
 import { ChoiceKeys, choiceFocus } from "../platform/ChoiceKeys";
-import { choiceProps } from "../ui/choice";
-import type { Theme } from "../ui/colors";
-import { EdgeScroll } from "../ui/EdgeScroll";
-import { PressableScale } from "../ui/PressableScale";
-import { Radius, Spacing, useTheme } from "../ui/theme";
-import { useChipInView } from "../ui/useChipInView";
+import { choiceProps } from "./choice";
+import type { Theme } from "./colors";
+import { EdgeScroll } from "./EdgeScroll";
+import { PressableScale } from "./PressableScale";
+import { Radius, Spacing, useTheme } from "./theme";
+import { useChipInView } from "./useChipInView";
 
 interface ChoiceStripProps {
   values: readonly string[];

@@ -1,12 +1,12 @@
 import "./startPage.css";
-import { startDatabases } from "../platform/database.web";
-import { loadFiles } from "../platform/fileStore.web";
-import { ignoreReleasesElsewhere } from "../platform/heldTouches.web";
-import { ignoreClicksAfterDrags } from "../platform/mouseDrags.web";
-import { reloadWhenOutdated } from "../platform/outdatedPage.web";
-import { fetchPartsAhead } from "../platform/partsAhead.web";
-import { WEB_ORIGIN } from "./config";
-import { setLanguage, t } from "./i18n";
+import { WEB_ORIGIN } from "../../foundation/config";
+import { setLanguage, t } from "../../foundation/i18n";
+import { startDatabases } from "../../platform/database.web";
+import { loadFiles } from "../../platform/fileStore.web";
+import { ignoreReleasesElsewhere } from "../../platform/heldTouches.web";
+import { ignoreClicksAfterDrags } from "../../platform/mouseDrags.web";
+import { reloadWhenOutdated } from "../../platform/outdatedPage.web";
+import { fetchPartsAhead } from "../../platform/partsAhead.web";
 
 const PARTS_AHEAD_AFTER_MS = 10_000;
 
@@ -46,7 +46,7 @@ function showNotice(text: string) {
 async function followLink() {
   const { pathname, hash } = window.location;
   if (!hash) return;
-  const { redirectSystemPath } = await import("../links/deepLinks");
+  const { redirectSystemPath } = await import("../../links/deepLinks");
   const link = WEB_ORIGIN + pathname + hash;
   const path = redirectSystemPath({ path: link });
   if (path !== link) window.history.replaceState(null, "", path);

@@ -11,22 +11,26 @@ export function startUp() {
 /** The phone's engine lacks some of what a browser has, and a generator for ids and keys. */
 function globals() {
   require("expo");
-  const { setRandomBytes }: typeof import("../model/ids") = require("../model/ids");
-  const { randomBytes }: typeof import("../platform/random") = require("../platform/random");
+  const { setRandomBytes }: typeof import("../../model/ids") = require("../../model/ids");
+  const { randomBytes }: typeof import("../../platform/random") = require("../../platform/random");
   setRandomBytes(randomBytes);
 }
 
 /** Fixes which account this process works for, and catches what fails from here on. */
 function crashReporting() {
-  const { installCrashReporting }: typeof import("./crashReports") = require("./crashReports");
+  const {
+    installCrashReporting,
+  }: typeof import("../../foundation/crashReports") = require("../../foundation/crashReports");
   installCrashReporting();
 }
 
 /** Opens the account's database, where the language is kept. */
 function language() {
-  require("./language");
-  const { db }: typeof import("../db/connection") = require("../db/connection");
-  const { readConsentFrom }: typeof import("./crashReports") = require("./crashReports");
+  require("../../foundation/language");
+  const { db }: typeof import("../../db/connection") = require("../../db/connection");
+  const {
+    readConsentFrom,
+  }: typeof import("../../foundation/crashReports") = require("../../foundation/crashReports");
   readConsentFrom(db);
 }
 
