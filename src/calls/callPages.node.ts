@@ -1,5 +1,5 @@
 /** Node has no screens. For tests: which ones were opened. */
-export const openedCallPages: string[] = [];
+const openedCallPages: string[] = [];
 
 export const callPages = {
   open: (conversationId: string) => void openedCallPages.push(conversationId),

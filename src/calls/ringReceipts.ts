@@ -1,5 +1,5 @@
 /** One ring that reached this phone. */
-export interface RingReceipt {
+interface RingReceipt {
   callId: string;
   conversationId: string;
   ringId?: string;

@@ -10,7 +10,7 @@ const LOOK_AGAIN_MS = 2000;
 /** The phone doesn't tell which route it uses: it is the one that was chosen last in this call. */
 const chosenRoutes = new WeakMap<Room, AudioRoute>();
 
-export interface AudioRouteState extends RouteState {
+interface AudioRouteState extends RouteState {
   bluetoothName: string | null;
   select: (route: AudioRoute) => void;
 }

@@ -36,7 +36,7 @@ const CALL_REACTIONS = ["👍", "❤️", "😂", "👏", "🎉", "😮"];
 const DARK = "#0F1426";
 
 /** How much of the window it takes at most, below the people or beside them. Then it scrolls. */
-const MOST_BELOW = 0.45;
+const MOST_BELOW = 0.4;
 const MOST_BESIDE = 0.92;
 
 /** What doesn't fit into the bar of controls. */

@@ -1,5 +1,5 @@
 import { use } from "react";
-import { ScrollView, StyleSheet } from "react-native";
+import { ScrollView, StyleSheet, useWindowDimensions } from "react-native";
 import { t } from "../../foundation/i18n";
 import type { CallLinkWaiter } from "../../model/calls";
 import { Icon } from "../../ui/Icon";
@@ -13,15 +13,17 @@ interface WaitingPillsProps {
   onDecide: LinkWaiting["decide"];
 }
 
-/** Three pills and half of the next: however many wait, the controls below stay in the window. */
-const MOST_HEIGHT = 150;
+/** Of the window's height. However many wait, the controls below or beside them stay in sight. */
+const MOST_ABOVE = 0.17;
+const MOST_BESIDE = 0.42;
 
 /** Those at the door of one's own call link. */
 export function WaitingPills({ people, onDecide }: WaitingPillsProps) {
   const isSideways = use(SidewaysContext);
+  const maxHeight = useWindowDimensions().height * (isSideways ? MOST_BESIDE : MOST_ABOVE);
   if (people.length === 0) return null;
   return (
-    <ScrollView style={[styles.door, isSideways && styles.narrow]}>
+    <ScrollView style={[styles.door, { maxHeight }, isSideways && styles.narrow]}>
       <PillRow>
         {people.map((person) => (
           <WaitingPill key={person.userId} person={person} onDecide={(admit) => onDecide(person, admit)} />
@@ -61,6 +63,6 @@ function WaitingPill({ person, onDecide }: { person: CallLinkWaiter; onDecide: (
 }
 
 const styles = StyleSheet.create({
-  door: { alignSelf: "center", flexGrow: 0, maxHeight: MOST_HEIGHT },
+  door: { alignSelf: "center", flexGrow: 0, maxWidth: "100%" },
   narrow: { maxWidth: 280 },
 });

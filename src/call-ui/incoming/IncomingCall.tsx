@@ -2,13 +2,13 @@ import { useEffect, useLayoutEffect, useState } from "react";
 import { useShallow } from "zustand/react/shallow";
 import { useAuthStore } from "../../auth/authStore";
 import { incomingCalls, myRing, useCallStore } from "../../calls/callStore";
+import { useIncomingRing, useSheetCall } from "../../calls/incomingRing";
 import { useRingingNatively } from "../../calls/phone/nativeCallsInUse";
 import { useDbQuery } from "../../db/liveQuery";
 import type { CallState } from "../../model/callState";
 import { LIMITS } from "../../model/limits";
 import { ringtone } from "../../platform/ringtone";
 import { IncomingCallSheet } from "./IncomingCallSheet";
-import { useIncomingRing, useSheetCall } from "./incomingRing";
 import { ringToShow } from "./ringToShow";
 
 /** The service ends a ring. Should it not, the app does, a little later. */

@@ -5,6 +5,7 @@ import Animated, { FadeIn, FadeInDown, FadeOut } from "react-native-reanimated";
 import { useSafeAreaInsets } from "react-native-safe-area-context";
 import { declineCall, joinCall } from "../../calls/callActions";
 import { callPages } from "../../calls/callPages";
+import { useSheetCall } from "../../calls/incomingRing";
 import { getConversation } from "../../db/conversationQueries";
 import { useDbQuery } from "../../db/liveQuery";
 import { getUser } from "../../db/peopleQueries";
@@ -21,7 +22,6 @@ import { ThemedText } from "../../ui/Text";
 import { Fonts, Shadow, Spacing, useTheme } from "../../ui/theme";
 import { PulseRing } from "../PulseRing";
 import { loadInCall } from "../stage/loadInCall";
-import { useSheetCall } from "./incomingRing";
 
 /** Somebody calls. Drawn in the app and in each window above it. */
 export function IncomingCallSheet() {

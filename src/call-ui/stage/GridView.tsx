@@ -31,5 +31,5 @@ export function GridView({ cells, landscape, crowded, render }: GridViewProps) {
 const styles = StyleSheet.create({
   grid: { flexGrow: 1, gap: Spacing.two },
   row: { flexBasis: 0, flexDirection: "row", flexGrow: 1, gap: Spacing.two, justifyContent: "center" },
-  crowded: { minHeight: 104 },
+  crowded: { minHeight: 98 },
 });

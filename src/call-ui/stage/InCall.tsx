@@ -37,7 +37,7 @@ import { useRoomValue } from "./useRoomValue";
 import { useStageRotation } from "./useStageRotation";
 import { useControlsHiding, useStageView } from "./useStageView";
 
-export interface InCallProps {
+interface InCallProps {
   conversationId: string;
   room: Room;
   isSealed: boolean;

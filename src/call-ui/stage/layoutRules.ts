@@ -1,7 +1,7 @@
 /** Everybody the same size; or one person, or one screen, large with the others beside it. */
 export type CallLayout = "grid" | "speaker";
 
-export interface StageCandidate {
+interface StageCandidate {
   id: string;
   /** Their camera is on. */
   video: boolean;

@@ -13,7 +13,7 @@ import {
   sealCallKey,
 } from "./callKey";
 
-export interface CallKeyDependencies {
+interface CallKeyDependencies {
   /** Null while this device has no keys: then nothing is opened, made, passed on or asked for. */
   me(): { userId: string; deviceId: string; identity: KeyPair; agreement: KeyPair } | null;
   /** The chat's devices that may have keys; null when nobody can tell. */

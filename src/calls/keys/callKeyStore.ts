@@ -16,7 +16,7 @@ import type { CallEmoji } from "./callEmoji";
 import { type CallKey, keyEmoji } from "./callKey";
 import { LINK_KEY_ID } from "./keySlots";
 
-export interface CallKeyState {
+interface CallKeyState {
   /** As this device first saw it: later news can't turn encryption off, or on. */
   e2ee: CallEncryption | null;
   key: { keyId: string; emoji: CallEmoji[] } | null;

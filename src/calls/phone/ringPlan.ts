@@ -1,7 +1,7 @@
 import type { CallState } from "../../model/callState";
 import type { Calls } from "../callStore";
 
-export type RingStep =
+type RingStep =
   | { type: "ended"; callId: string; reason: "remote" | "unanswered" }
   | { type: "active"; callId: string }
   | { type: "incoming"; call: CallState };

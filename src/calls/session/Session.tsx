@@ -1,4 +1,10 @@
-import { DisconnectReason, LogLevel, type RoomOptions, setLogLevel } from "livekit-client";
+import {
+  DefaultReconnectPolicy,
+  DisconnectReason,
+  LogLevel,
+  type RoomOptions,
+  setLogLevel,
+} from "livekit-client";
 import { useEffect, useEffectEvent, useRef, useState } from "react";
 import { api } from "../../foundation/endpoints";
 import { errorMessage } from "../../foundation/errorMessage";
@@ -34,6 +40,8 @@ export const ROOM_OPTIONS: RoomOptions = {
   singlePeerConnection: false,
   // It would hang up at each reload, and also when somebody stays who was asked whether to leave the page.
   disconnectOnPageLeave: false,
+  // Whoever isn't back within half a minute is out of the call. By itself the library would pause too long between tries.
+  reconnectPolicy: new DefaultReconnectPolicy([0, 300, 1000, ...Array<number>(12).fill(2000)]),
 };
 
 /** One call, from the way into its media room until it is left. It draws nothing. */

@@ -74,3 +74,9 @@ test.each([
   const noon = new Date(2025, 0, 14, 12).getTime();
   expect(meetupWhen(noon + offset, noon).replace(/\s/g, " ")).toBe(text);
 });
+
+test("tomorrow is the next day, also when the clocks change in between", () => {
+  const lateOnSaturday = new Date(2025, 2, 29, 23, 30).getTime();
+  const on = (day: number) => meetupWhen(new Date(2025, 2, day, 18).getTime(), lateOnSaturday);
+  expect([on(30), on(31)]).toEqual([expect.stringMatching(/^tomorrow/), expect.stringMatching(/^Mon/)]);
+});

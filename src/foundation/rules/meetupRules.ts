@@ -1,10 +1,9 @@
 import type { RsvpState } from "../../model/content";
 import { locale, t } from "../i18n";
-import { isoDay } from "./days";
+import { addDays, isoDay } from "./days";
 
 const MINUTE_MS = 60_000;
 const HOUR_MS = 60 * MINUTE_MS;
-const DAY_MS = 24 * HOUR_MS;
 
 /** A meetup is live from so long before its time until so long after it. */
 export const MEETUP_LEAD_MS = 12 * HOUR_MS;
@@ -97,10 +96,10 @@ export function meetupWhen(at: number, now = Date.now()): string {
 
   const date = new Date(at);
   const time = date.toLocaleTimeString(locale(), { hour: "2-digit", minute: "2-digit" });
-  const day = isoDay(date);
-  if (day === isoDay(new Date(now)))
+  const [day, today] = [isoDay(date), isoDay(new Date(now))];
+  if (day === today)
     return minutes > 0 ? t("today {time}", { time }) : t("earlier today {time}", { time });
-  if (day === isoDay(new Date(now + DAY_MS))) return t("tomorrow {time}", { time });
+  if (day === addDays(today, 1)) return t("tomorrow {time}", { time });
   const dayText = date.toLocaleDateString(locale(), { weekday: "short", day: "numeric", month: "short" });
   return `${dayText} ${time}`;
 }

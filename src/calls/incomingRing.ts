@@ -1,7 +1,7 @@
 import { create } from "zustand";
-import { useCallScreenOpening } from "../../calls/callScreens";
-import { useCallStore } from "../../calls/callStore";
-import type { CallState } from "../../model/callState";
+import type { CallState } from "../model/callState";
+import { useCallScreenOpening } from "./callScreens";
+import { useCallStore } from "./callStore";
 
 interface IncomingRing {
   /** The call that rings in the app. */
