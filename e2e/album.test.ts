@@ -1,7 +1,6 @@
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { press, say } from "./testing/pages";
-import { register } from "./testing/signIn";
 import { startApp } from "./testing/startApp";
 
 let app: Awaited<ReturnType<typeof startApp>>;
@@ -10,10 +9,7 @@ let ben: Page;
 
 beforeAll(async () => {
   app = await startApp();
-  ana = await app.openPhone("ana");
-  ben = await app.openPhone("ben");
-  await register(ana, app.addressOf("ana"), "Ana");
-  await register(ben, app.addressOf("ben"), "Ben");
+  [ana, ben] = await Promise.all(["Ana", "Ben"].map(app.newcomer));
   await press(ana, "New chat");
   await ana.getByRole("button", { name: /^Ben / }).click();
   await say(ana, "Wait for the photos");

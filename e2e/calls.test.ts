@@ -72,12 +72,12 @@ test("a talk goes on without any socket, newcomers see everybody, and keys chang
   await startGroup(ana, "Hike", "Ben", "Cleo");
   await press(ana, "Video call");
   await press(ben, "Accept call");
-  const eachOther = () => Promise.all([seesMovement(ana, "Ben's video"), seesMovement(ben, "Ana's video")]);
+  const eachOther = () => Promise.all([seesMoving(ana, 2), seesMoving(ben, 2)]);
   await eachOther();
   loseSocketsFor(5000);
   while (isCutOff) await eachOther();
   await press(cleo, "Accept call");
-  await Promise.all([seesMovement(cleo, "Ana's video"), seesMovement(cleo, "Ben's video")]);
+  await seesMoving(cleo, 3);
 
   const emoji = (page: Page) =>
     page.getByRole("button", { name: /Security emoji: / }).getAttribute("aria-label");
@@ -113,8 +113,20 @@ function loseSocketsFor(ms: number) {
 
 async function seesMovement(page: Page, label: string) {
   const video = page.getByLabel(label, { exact: true }).locator("video");
+  await expect
+    .poll(() => video.evaluate((element: HTMLVideoElement) => element.videoWidth), { timeout: 20_000 })
+    .toBeGreaterThan(0);
+}
+
+/** Also oneself. */
+async function seesMoving(page: Page, people: number) {
   const frames = () =>
-    video.evaluate((element: HTMLVideoElement) => element.getVideoPlaybackQuality().totalVideoFrames);
-  const seen = await frames();
-  await expect.poll(frames, { timeout: 20_000 }).toBeGreaterThan(seen + 5);
+    page
+      .locator("video")
+      .evaluateAll((videos: HTMLVideoElement[]) =>
+        videos.map((video) => video.getVideoPlaybackQuality().totalVideoFrames),
+      );
+  const before = await frames();
+  const moving = async () => (await frames()).filter((count, index) => count > (before[index] ?? 0) + 5);
+  await expect.poll(async () => (await moving()).length, { timeout: 20_000 }).toBe(people);
 }

@@ -1,11 +1,11 @@
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { logIn } from "../service/testing/people";
 import { setApiToken } from "../src/foundation/api";
 import { api } from "../src/foundation/endpoints";
 import { isoDay } from "../src/foundation/rules/days";
 import { setApiUrl } from "../src/foundation/serverAddress";
 import { press, row, say, startGroup } from "./testing/pages";
-import { register } from "./testing/signIn";
 import { startApp } from "./testing/startApp";
 
 let app: Awaited<ReturnType<typeof startApp>>;
@@ -15,9 +15,9 @@ let cleo: Page;
 
 beforeAll(async () => {
   app = await startApp();
-  ana = await newcomer("Ana");
-  ben = await newcomer("Ben");
-  cleo = await newcomer("Cleo");
+  ana = await app.newcomer("Ana");
+  ben = await app.newcomer("Ben");
+  cleo = await app.newcomer("Cleo");
 });
 afterAll(() => app.close());
 
@@ -131,12 +131,6 @@ test.each<[string, string, () => Promise<void>]>([
   expect(await field.inputValue()).toBe("Tell nobody about Cleo's surprise party");
 });
 
-async function newcomer(name: string) {
-  const page = await app.openPhone(name.toLowerCase());
-  await register(page, app.addressOf(name.toLowerCase()), name);
-  return page;
-}
-
 /** The path that the group's link leads to. Starts on the group's details. */
 async function inviteByLink(page: Page) {
   await press(page, "Invite via link or QR code");
@@ -167,11 +161,10 @@ async function choose(page: Page, member: string, action: string) {
   await press(page, action);
 }
 
-/** There is no page for it yet. */
+/** Makes today their birthday. */
 async function celebrate(username: string) {
   await setApiUrl(app.url);
-  const device = { platform: "android" as const, name: "Phone", appVersion: "1.7.0" };
-  const { token } = await api.auth.login({ username, password: "password", device });
+  const { token } = await logIn(username);
   setApiToken(token);
   await api.me.update({ birthday: isoDay().slice(5) });
 }

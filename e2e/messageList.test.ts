@@ -1,7 +1,6 @@
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { Device } from "../service/testing/people";
-import { api } from "../src/foundation/endpoints";
+import { Device, logIn } from "../service/testing/people";
 import { setApiUrl } from "../src/foundation/serverAddress";
 import { press, say } from "./testing/pages";
 import { signIn } from "./testing/signIn";
@@ -21,8 +20,7 @@ beforeAll(async () => {
   await signIn(page, app.addressOf("reader"), "p001");
 
   await setApiUrl(app.url);
-  const device = { platform: "android" as const, name: "Phone", appVersion: "1.7.0" };
-  const login = await api.auth.login({ username: "p002", password: "password", device });
+  const login = await logIn("p002");
   friend = new Device(app.service, login);
   chatId = friend.received("snapshot")[0].conversations[0].id;
   await page.getByText("Person 2").first().click();

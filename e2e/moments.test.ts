@@ -1,7 +1,6 @@
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { press, say } from "./testing/pages";
-import { register } from "./testing/signIn";
 import { startApp } from "./testing/startApp";
 
 let app: Awaited<ReturnType<typeof startApp>>;
@@ -9,13 +8,7 @@ let [ana, ben, cleo]: Page[] = [];
 
 beforeAll(async () => {
   app = await startApp();
-  [ana, ben, cleo] = await Promise.all(
-    ["Ana", "Ben", "Cleo"].map(async (name) => {
-      const page = await app.openPhone(name.toLowerCase());
-      await register(page, app.addressOf(name.toLowerCase()), name);
-      return page;
-    }),
-  );
+  [ana, ben, cleo] = await Promise.all(["Ana", "Ben", "Cleo"].map(app.newcomer));
 });
 afterAll(() => app.close());
 

@@ -1,7 +1,6 @@
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { press, row, startGroup } from "./testing/pages";
-import { register } from "./testing/signIn";
 import { startApp } from "./testing/startApp";
 
 let app: Awaited<ReturnType<typeof startApp>>;
@@ -11,7 +10,7 @@ let cleo: Page;
 
 beforeAll(async () => {
   app = await startApp();
-  [ana, ben, cleo] = await Promise.all(["Ana", "Ben", "Cleo"].map(newcomer));
+  [ana, ben, cleo] = await Promise.all(["Ana", "Ben", "Cleo"].map(app.newcomer));
 });
 afterAll(() => app.close());
 
@@ -60,12 +59,6 @@ test("three people share a weekend's costs, one of them offline for half of it",
   for (const page of people) await page.getByText("Everyone is even.").waitFor();
   expect(await ben.getByRole("tab", { name: "Expenses 4" }).count()).toBe(1);
 });
-
-async function newcomer(name: string) {
-  const page = await app.openPhone(name.toLowerCase());
-  await register(page, app.addressOf(name.toLowerCase()), name);
-  return page;
-}
 
 async function addExpense(page: Page, amount: string, title: string, split?: () => Promise<void>) {
   await press(page, "Add expense");

@@ -26,10 +26,15 @@ test("a friend sees somebody walk whose app is closed", async () => {
   await ben.press("Ana is sharing live. Open the map");
   await ben.see("just now"); // under her face
 
-  ana.phone.kill();
   const state = (table: string) => phones.controls!.state({ table });
-  const before = state("live_shares");
-  ana.phone.walkTo(52.53);
-  await expect.poll(() => state("live_shares")).not.toEqual(before);
+  const walk = async (latitude: number) => {
+    const before = state("live_shares");
+    ana.phone.walkTo(latitude);
+    await expect.poll(() => state("live_shares")).not.toEqual(before);
+  };
+  ana.phone.swipeAway();
+  await walk(52.53);
+  ana.phone.kill();
+  await walk(52.54);
   expect(state("positions")).toEqual([]);
 });

@@ -1,6 +1,7 @@
 import { type BrowserContext, chromium, type Page } from "playwright-core";
 import { createService } from "../../service/createService";
 import { createCamera } from "./camera";
+import { register } from "./signIn";
 
 const PHONE = { viewport: { width: 412, height: 860 }, locale: "en-US", reducedMotion: "reduce" } as const;
 
@@ -15,17 +16,26 @@ export async function startApp() {
   });
   const phones = new Map<string, BrowserContext>();
 
+  /** The same name again is another tab on the same phone. */
+  async function openPhone(name: string, path = "/"): Promise<Page> {
+    const phone = phones.get(name) ?? (await browser.newContext(PHONE));
+    phones.set(name, phone);
+    const page = await phone.newPage();
+    await page.goto(addressOf(name) + path);
+    return page;
+  }
+
   return {
     ...service,
     addressOf,
     camera,
+    openPhone,
 
-    /** The same name again is another tab on the same phone. */
-    async openPhone(name: string, path = "/"): Promise<Page> {
-      const phone = phones.get(name) ?? (await browser.newContext(PHONE));
-      phones.set(name, phone);
-      const page = await phone.newPage();
-      await page.goto(addressOf(name) + path);
+    /** Somebody who has just signed up, on a phone of their own. */
+    async newcomer(displayName: string): Promise<Page> {
+      const name = displayName.toLowerCase();
+      const page = await openPhone(name);
+      await register(page, addressOf(name), displayName);
       return page;
     },
 

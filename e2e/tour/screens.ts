@@ -112,7 +112,7 @@ export const SCREENS: TourScreen[] = [
     path: "/chats",
     taps: ["Group 1", { hold: "Message 11" }, "Pin for everyone", "Pinned messages"],
     shows: "Unpin",
-    mayCut: [ENCRYPTION_BANNER, "You pinned a message"],
+    mayCut: [ENCRYPTION_BANNER],
   },
   {
     name: "message-info",
@@ -120,7 +120,7 @@ export const SCREENS: TourScreen[] = [
     path: "/chats",
     taps: ["Group 1", { hold: "Message 12" }, "Info"],
     shows: "Message info",
-    mayCut: [ENCRYPTION_BANNER, "You pinned a message"],
+    mayCut: [ENCRYPTION_BANNER],
   },
   {
     name: "mention",
@@ -379,11 +379,11 @@ export const SCREENS: TourScreen[] = [
   { name: "new-chat", as: "p001", path: "/chat/new", shows: "Person 2" },
   { name: "new-group", as: "p001", path: "/chat/new?members=somebody", shows: "Person 2" },
   {
-    name: "community",
+    name: "new-community",
     as: "p001",
     path: "/chat/new?kind=community",
-    taps: ["Community name", { write: "Sailors" }, "Create community", "Groups in this community"],
-    shows: "No groups yet. Add one you run, or make a new one.",
+    shows:
+      "Its admins post news here, and its members can join the groups you put in it. Pick some friends now, or share its link later.",
   },
   { name: "calls", as: "p001", path: "/calls", shows: "No calls yet" },
   {
@@ -428,12 +428,6 @@ export const SCREENS: TourScreen[] = [
   { name: "locked", as: "p001", path: "/locked", shows: "Locked chats" },
   { name: "settings", as: "p001", path: "/settings", shows: "THIS DEVICE", isWhole: true },
   { name: "status", as: "p001", path: "/settings", taps: ["Set a status"], shows: "CLEAR AFTER" },
-  {
-    name: "notification-checkup",
-    as: "p001",
-    path: "/notification-checkup",
-    shows: "Send a test notification",
-  },
   { name: "accounts", as: "p001", path: "/accounts", shows: "Add account" },
   { name: "language", as: "p001", path: "/settings", taps: ["Language"], shows: "Español" },
   { name: "encryption", as: "p001", path: "/encryption", shows: "Sealed end to end", isWhole: true },
@@ -462,6 +456,15 @@ export const SCREENS: TourScreen[] = [
     shows: "This photo could not be opened.",
   },
   { name: "not-found", as: "p001", path: "/nowhere", shows: "Nothing here" },
+  // Last, since it rings at Person 1 and goes on beside other screens.
+  {
+    name: "call",
+    as: "p002",
+    path: "/chats",
+    taps: ["Person 1", "Voice call"],
+    shows: "End",
+    mayCut: ["End-to-end encrypted"],
+  },
   ...GALLERY.map((group) => ({
     name: `gallery-${group.toLowerCase().replace(/\W+/g, "-")}`,
     path: `/dev/gallery?group=${encodeURIComponent(group)}`,

@@ -160,8 +160,11 @@ async function faultsOf(page: Page, look: Look, screen: TourScreen): Promise<Fau
 /** Unlike what people write: a long name, the start of a message. */
 function mustBeWhole(text: string, { isForDevelopers, mayCut = [] }: TourScreen, language: Language) {
   const english = englishFor(language, text);
-  return english === null ? isForDevelopers : !mayCut.includes(english);
+  return english === null ? isForDevelopers : !mayCut.includes(english) && !PREVIEWS.includes(english);
 }
+
+/** What the chat list says of the last messages. It lies beside or behind most screens. */
+const PREVIEWS = ["💸 Who pays?", "You pinned a message", "You started a plan: {value}"];
 
 /** With everything in the window that can be scrolled to. */
 async function atFullHeight<Result>(page: Page, work: () => Promise<Result>): Promise<Result> {

@@ -62,7 +62,7 @@ export class AppRun {
     this.emit("appStateDidChange", { app_state: "active" });
     if (this.hasScreen) return;
     this.hasScreen = true;
-    const start = this.engine.copy({ rootTag: 1, initialProps: {} });
+    const start = this.engine.copy({ rootTag: ROOT, initialProps: {} });
     this.attempt(() => this.engine.global.RN$AppRegistry.runApplication("main", start));
   }
 
@@ -70,6 +70,12 @@ export class AppRun {
   rest() {
     this.emit("appStateDidChange", { app_state: "background" });
     if (this.phone.tray.running === 0) this.timers.rest();
+  }
+
+  /** React Native ends the screen with its window, and with it all that its components do. */
+  closeScreen() {
+    this.hasScreen = false;
+    this.attempt(() => this.engine.global.RN$stopSurface(ROOT));
   }
 
   onEnd(run: () => void) {
@@ -133,3 +139,4 @@ export class AppRun {
 }
 
 const FRAME_MS = 16;
+const ROOT = 1;

@@ -85,6 +85,12 @@ export class Phone {
     this.run?.rest();
   }
 
+  /** Somebody swipes the app away while it still has work to do: its window goes, the script stays. */
+  swipeAway() {
+    this.leave();
+    this.run?.closeScreen();
+  }
+
   kill() {
     this.isAppInFront = false;
     this.question = null;

@@ -117,7 +117,8 @@ export class RunningCalls {
       const inRoom = this.rooms?.peopleIn(id);
       for (const userId of missingSince.keys()) if (!participants.has(userId)) missingSince.delete(userId);
       for (const userId of participants) {
-        const isHere = connections.ofUser(userId).length > 0 && (inRoom?.includes(userId) ?? true);
+        // Who is heard is there, though the app's own connection may take longer to come back.
+        const isHere = inRoom?.includes(userId) ?? connections.ofUser(userId).length > 0;
         if (isHere) missingSince.delete(userId);
         else if (!missingSince.has(userId)) missingSince.set(userId, now);
       }

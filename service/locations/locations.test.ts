@@ -100,6 +100,11 @@ test("nothing readable is kept of a sealed share, whatever its phone sends", asy
   expect(shown(ben).liveShares).toMatchObject([
     { sealed: { keyId: KEY_ID, key: { to: ben.id }, position: { sk: KEY_ID } } },
   ]);
+
+  // Whoever is blocked keeps no last position either.
+  await ask(ana, `PUT /blocks/${ben.userId}`);
+  expect(ben.received("location.hidden")).toMatchObject([{ userId: ana.userId }]);
+  await ask(ana, `DELETE /blocks/${ben.userId}`);
 });
 
 test("devices without the key get it from the sharing one, and a new key starts afresh", async () => {

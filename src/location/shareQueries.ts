@@ -6,7 +6,7 @@ import { conversations, users } from "../db/schema/chats";
 import { liveKeys } from "../db/schema/encryption";
 import { friendLocations, liveShares } from "../db/schema/places";
 
-export type LiveShare = typeof liveShares.$inferSelect;
+type LiveShare = typeof liveShares.$inferSelect;
 export type FriendLocation = typeof friendLocations.$inferSelect;
 export type Sharer = { share: LiveShare; user: User };
 export type FriendOnMap = { location: FriendLocation; user: User };

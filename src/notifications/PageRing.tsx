@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent } from "react";
 import { useAuthStore } from "../auth/authStore";
-import { useIncomingRing } from "../call-ui/incoming/incomingRing";
+import { useIncomingRing } from "../calls/incomingRing";
 import { db } from "../db/connection";
 import { getUser } from "../db/peopleQueries";
 import { t } from "../foundation/i18n";

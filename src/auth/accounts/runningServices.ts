@@ -18,6 +18,7 @@ interface RunningServices {
   cancelStrayReminders(): Promise<void>;
 }
 
+/** In a browser, the code for accounts comes after the first page. */
 const NOTHING_RUNS: RunningServices = {
   sharesHere: () => [],
   backUpKeys: async () => {},
@@ -35,7 +36,7 @@ export function runningServices(): RunningServices {
   return services;
 }
 
-/** Whatever is missing does not run yet. */
+/** What is left out does nothing. */
 export function setRunningServices(given: Partial<RunningServices>) {
   services = { ...NOTHING_RUNS, ...given };
 }

@@ -49,7 +49,7 @@ export function SelectionHeader() {
       headerTitle: () => (
         <FittingText
           accessibilityRole="header"
-          minimumFontScale={1}
+          minimumFontScale={0.75}
           style={[TypeScale.subtitle, { color: theme.text }]}
         >
           {t("{length} selected", { length })}

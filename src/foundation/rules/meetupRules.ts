@@ -97,8 +97,7 @@ export function meetupWhen(at: number, now = Date.now()): string {
   const date = new Date(at);
   const time = date.toLocaleTimeString(locale(), { hour: "2-digit", minute: "2-digit" });
   const [day, today] = [isoDay(date), isoDay(new Date(now))];
-  if (day === today)
-    return minutes > 0 ? t("today {time}", { time }) : t("earlier today {time}", { time });
+  if (day === today) return minutes > 0 ? t("today {time}", { time }) : t("earlier today {time}", { time });
   if (day === addDays(today, 1)) return t("tomorrow {time}", { time });
   const dayText = date.toLocaleDateString(locale(), { weekday: "short", day: "numeric", month: "short" });
   return `${dayText} ${time}`;

@@ -12,7 +12,7 @@ import { usePulse } from "../live/usePulse";
 import { PulseDisc, useSelectedStyle } from "./markerParts";
 import { Tip } from "./Tip";
 
-export interface FriendMarkerProps {
+interface FriendMarkerProps {
   user: User;
   recordedAt: number;
   now: number;

@@ -1,9 +1,10 @@
 import { StyleSheet, View } from "react-native";
 import { t, tn } from "../../foundation/i18n";
+import { FittingText } from "../../platform/FittingText";
 import { Icon } from "../../ui/Icon";
 import { IconButton } from "../../ui/IconButton";
 import { Glass } from "../../ui/layout";
-import { ThemedText } from "../../ui/Text";
+import { ThemedText, TypeScale } from "../../ui/Text";
 import { Radius, Shadow, Spacing, useTheme } from "../../ui/theme";
 
 interface MapHeaderProps {
@@ -33,9 +34,9 @@ export function MapHeader({ title, sharingCount, meetupCount, isSealed, onBack }
             style={styles.count}
           >
             {isSealed && <Icon name="lock-closed" size={11} color={theme.textSecondary} />}
-            <ThemedText type="caption" secondary numberOfLines={1} style={styles.text}>
+            <FittingText minimumFontScale={1} style={[styles.subtitle, { color: theme.textSecondary }]}>
               {subtitle}
-            </ThemedText>
+            </FittingText>
           </View>
         </Glass>
       </View>
@@ -74,5 +75,5 @@ const styles = StyleSheet.create({
     paddingVertical: 6,
   },
   count: { alignItems: "center", flexDirection: "row", gap: 4 },
-  text: { flexShrink: 1 },
+  subtitle: { ...TypeScale.caption, flexShrink: 1 },
 });

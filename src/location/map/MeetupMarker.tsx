@@ -10,7 +10,7 @@ import { AvatarStack, type Face } from "../live/AvatarStack";
 import { usePulse } from "../live/usePulse";
 import { PulseDisc, useSelectedStyle } from "./markerParts";
 
-export interface MeetupMarkerProps {
+interface MeetupMarkerProps {
   title: string;
   at: number;
   now: number;

@@ -7,7 +7,7 @@ import { foldAtMeetups, type Group, groupOverlapping, LABEL_ZOOM, type PlacedIte
 export type Selection =
   { kind: "friend"; id: string } | { kind: "meetup"; id: string } | { kind: "group"; ids: string[] };
 
-export interface FriendItem extends PlacedItem {
+interface FriendItem extends PlacedItem {
   friend: FriendOnMap;
 }
 

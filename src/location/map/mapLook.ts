@@ -17,7 +17,7 @@ const PAINT = {
 
 type Line = [number, number][];
 
-export interface MapLook {
+interface MapLook {
   look: object;
   /** Nothing on the plain ground tells how far things are. */
   showsScale: boolean;

@@ -12,7 +12,7 @@ const HOUR_MS = 60 * 60_000;
 /** Tonight is no suggestion any more when it is this near. */
 const TONIGHT_LEAD_MS = 45 * 60_000;
 
-export interface TimePreset {
+interface TimePreset {
   label: string;
   at: number;
 }

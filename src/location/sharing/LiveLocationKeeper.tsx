@@ -44,9 +44,11 @@ export function LiveLocationKeeper({ meId }: { meId: string }) {
   }, [meId, windowText]);
   useEffect(
     () => () => {
+      // Android takes the screen down when the app is swiped away, and the task still needs the window then.
+      if (useAuthStore.getState().me?.id === meId) return;
       clearShareWindow().catch(() => {}); // goes with the account's other secrets
     },
-    [],
+    [meId],
   );
 
   useWatch(useSharingMode(shares));

@@ -12,6 +12,7 @@ import { location } from "../../platform/location";
 import { applyLiveShare, removeLiveShare } from "../../sync/applyLocations";
 import { ask } from "../../ui/ask";
 import { askIfNeeded, oneAtATime } from "../../ui/prompts";
+import { myLiveShares } from "../shareQueries";
 import {
   forgetOwnLiveKeys,
   inChatsTurn,
@@ -26,7 +27,7 @@ import { postCurrentPosition } from "./sendPosition";
 import { clearShareWindow, saveShareWindow } from "./shareWindow";
 
 /** "while-open": positions go out only while the app runs. */
-export type SharingOutcome = "denied" | "while-open" | "sharing";
+type SharingOutcome = "denied" | "while-open" | "sharing";
 
 interface ShareChoice {
   /** Null until it is stopped. */
@@ -66,7 +67,7 @@ export async function startSharingIn(
     const undo = sealing ? sealNow(db, meId, conversationId, sealing.key) : askForPlain(db, conversationId);
     // Before the request: a share that is sealed from now on must not find the old window's leave to send in the clear.
     await refreshShareWindow(meId);
-    const share = await requestShare(conversationId, { minutes, sealed: sealing?.request }, undo);
+    const share = await requestShare(meId, conversationId, { minutes, sealed: sealing?.request }, undo);
     db.transaction((tx) => {
       applyLiveShare(tx, share);
       if (sealing) return;
@@ -149,13 +150,29 @@ function sealNow(tx: AppDatabase, meId: string, conversationId: string, key: Own
   };
 }
 
-async function requestShare(conversationId: string, body: StartLiveShareRequest, undo: () => void) {
+async function requestShare(
+  meId: string,
+  conversationId: string,
+  body: StartLiveShareRequest,
+  undo: () => void,
+) {
+  const path = `/conversations/${conversationId}/live-location`;
+  const request = () => apiFetch<LiveShareView>(path, { method: "PUT", body });
   try {
-    const path = `/conversations/${conversationId}/live-location`;
-    return await apiFetch<LiveShareView>(path, { method: "PUT", body });
+    return await request();
   } catch (error) {
-    // What ran before goes on. Without an answer nobody knows, and the new one counts.
-    if (error instanceof ApiError && error.status >= 400 && error.status < 500) undo();
+    if (error instanceof ApiError && error.status >= 400 && error.status < 500) {
+      undo(); // what ran before goes on
+      throw error;
+    }
+  }
+  // Without an answer nobody knows, and the new one counts. Asking for the same once more changes nothing.
+  try {
+    return await request();
+  } catch (error) {
+    const hadOne = myLiveShares(db, meId).some(({ conversation }) => conversation.id === conversationId);
+    // The person hears that nothing is shared. If this fails as well, the next sync shows what runs.
+    if (!hadOne) stopSharingIn(conversationId, meId).catch(() => {});
     throw error;
   }
 }

@@ -26,7 +26,7 @@ const REFRESH_PAUSE_MS = 10_000;
 const NO_KEYS = msg("Set up encryption to share your location in this chat");
 const NO_PLAN = msg("Could not load the keys of this chat; try again");
 
-export interface SealedStart {
+interface SealedStart {
   key: OwnItemKey;
   request: NonNullable<StartLiveShareRequest["sealed"]>;
   /** Shares that didn't fit into the request. */

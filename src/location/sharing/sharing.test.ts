@@ -40,6 +40,8 @@ let app: ReturnType<typeof startApp>;
 let sent: { path: string; body: string }[];
 let round = 0;
 
+const LOST_START = { match: "PUT /conversations/{id}/live-location", outcome: "lose" as const };
+
 beforeAll(async () => {
   service = await startService();
   defineLocationTask();
@@ -155,8 +157,13 @@ test("the other one sees the phone move, also while the app is closed, until the
 
 test("in a chat that isn't sealed, positions go in the clear once the service has agreed, and never by its word alone", async () => {
   await openChat();
-  service.controls!.rule({ match: "PUT /conversations/{id}/live-location", outcome: "lose" });
+  service.controls!.rule({ ...LOST_START, times: 2 });
+  service.controls!.rule({
+    match: "DELETE /conversations/{id}/live-location",
+    outcome: { fail: "internal" },
+  });
   await expect(startSharingIn(chat, 15)).rejects.toThrow("Could not reach the server");
+  await inChatsTurn(chat, async () => {}); // behind the try to end it
   await locationPhone.move({ lat: 41 });
   expect(seenByBen()).toMatchObject({ isShared: true, plain: undefined });
   ana.connect();
@@ -187,6 +194,18 @@ test("a share that began in the clear is sealed from the chat's first sealed mes
   await refreshShareWindow(ana.userId);
   await locationPhone.move({ lat: 42 });
   expect(seenByBen()).toEqual({ isShared: true, plain: undefined, lat: 42 });
+});
+
+test("a share whose answer is lost runs, or is over when the person hears that it failed", async () => {
+  service.controls!.rule(LOST_START);
+  expect(await startSharingIn(chat, 15)).toBe("sharing");
+  await locationPhone.move({ lat: 41 });
+  expect(seenByBen().lat).toBe(41);
+  await stopSharingIn(chat, ana.userId);
+
+  service.controls!.rule({ ...LOST_START, times: 2 });
+  await expect(startSharingIn(chat, 15)).rejects.toThrow("Could not reach the server");
+  await expect.poll(() => seenByBen().isShared).toBe(false);
 });
 
 /** Ben has no keys there. */

@@ -17,8 +17,6 @@ interface DeviceRowProps {
 }
 
 const TILE = 32;
-/** From the edge of the card. */
-export const TEXT_START = Spacing.three + TILE + Spacing.three;
 
 const ICONS: Record<Device["platform"], IconName> = {
   web: "desktop-outline",

@@ -4,13 +4,14 @@ import { t } from "../../foundation/i18n";
 import { Button } from "../../ui/Button";
 import { Card } from "../../ui/controls/Card";
 import { Divider } from "../../ui/controls/Divider";
+import { ROW_TEXT_START } from "../../ui/controls/Row";
 import { EmptyState } from "../../ui/EmptyState";
 import { GateTip } from "../../ui/GateLayout";
 import { QrScanner } from "../../ui/QrScanner";
 import { Screen } from "../../ui/Screen";
 import { ThemedText } from "../../ui/Text";
 import { useNow } from "../../ui/useNow";
-import { DeviceRow, LoadingRow, TEXT_START } from "./DeviceRow";
+import { DeviceRow, LoadingRow } from "./DeviceRow";
 import { NewDeviceCard } from "./NewDeviceCard";
 import { type DeviceList, useDevices } from "./useDevices";
 import { useKeyTransfer } from "./useKeyTransfer";
@@ -76,7 +77,7 @@ export function DevicesScreen() {
               exiting={FadeOut.duration(160)}
               layout={LinearTransition.springify().damping(20)}
             >
-              {index > 0 && <Divider inset={TEXT_START} />}
+              {index > 0 && <Divider inset={ROW_TEXT_START} />}
               <DeviceRow
                 device={device}
                 now={now}

@@ -19,7 +19,7 @@ import { toast } from "../../ui/toast";
 import { webClient } from "./webClient";
 
 /** What the code that is looked for belongs to. */
-export type NewDevice = "phone" | "computer";
+type NewDevice = "phone" | "computer";
 
 interface KeyTransferOptions {
   /** Null for a phone that isn't known. */
