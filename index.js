@@ -1,3 +1,3 @@
-import { startUp } from "./src/foundation/startup";
+import { startUp } from "./src/shell/startup/startup";
 
 startUp();

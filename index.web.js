@@ -1,4 +1,4 @@
 import "expo"; // without it, import() fails in the development server
-import { startPage } from "./src/foundation/startPage.web";
+import { startPage } from "./src/shell/startup/startPage.web";
 
 startPage();
