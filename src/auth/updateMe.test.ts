@@ -1,9 +1,9 @@
 import { beforeEach, expect, test, vi } from "vitest";
-import { setApiToken } from "../foundation/api";
+import { ApiError, setApiToken } from "../foundation/api";
 import { api } from "../foundation/endpoints";
 import type { Me, UpdateMeRequest } from "../model/account";
 import { useAuthStore } from "./authStore";
-import { updateMe } from "./updateMe";
+import { settleDoubtfulChange, updateMe } from "./updateMe";
 
 let service: Partial<Me>;
 let answers: PromiseWithResolvers<void>[];
@@ -43,4 +43,17 @@ test("a change still waiting at a sign-out is not made to the next account", asy
   await Promise.all([first, second]);
   expect(api.me.update).toHaveBeenCalledTimes(1);
   expect(useAuthStore.getState().me).toEqual({ id: "ben" });
+});
+
+test("a change whose answer got lost shows as the service has it, at the latest with the next connection", async () => {
+  vi.mocked(api.me.update).mockImplementation(async (changes) => {
+    service = { ...service, ...changes };
+    throw new ApiError(0, "network", "Could not reach the server");
+  });
+  const get = vi.spyOn(api.me, "get").mockRejectedValueOnce(new ApiError(0, "network", "Still offline"));
+  get.mockImplementation(async () => service as Me);
+  await expect(updateMe({ sharesPresence: true })).rejects.toThrow();
+  await vi.waitFor(() => expect(get).toHaveBeenCalled());
+  settleDoubtfulChange();
+  await vi.waitFor(() => expect(useAuthStore.getState().me).toMatchObject({ sharesPresence: true }));
 });

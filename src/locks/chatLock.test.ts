@@ -4,7 +4,13 @@ import { usePrefsStore } from "../foundation/prefs";
 import { setAppPhase } from "../platform/appState.node";
 import { deviceLock } from "../platform/deviceLock";
 import { useAskStore } from "../ui/ask";
-import { openLockedChats, setChatLocked, useChatLockStore, watchChatLock } from "./chatLock";
+import {
+  openLockedChats,
+  sendOwedLockedChats,
+  setChatLocked,
+  useChatLockStore,
+  watchChatLock,
+} from "./chatLock";
 
 const isOpen = () => useChatLockStore.getState().open;
 const lockedChats = () => usePrefsStore.getState().lockedChats;
@@ -33,7 +39,24 @@ test("each change keeps the order of the locks and goes to the service", async (
   expect(lockedChats()).toEqual(["a", "b"]);
   await setChatLocked("a", false);
   expect(await setChatLocked("c", false)).toBe(true);
-  expect(sent).toEqual([["a"], ["a", "b"], ["a", "b"], ["b"], ["b"]]);
+  await vi.waitFor(() => expect(sent).toEqual([["a"], ["a", "b"], ["a", "b"], ["b"], ["b"]]));
+});
+
+test("the service ends up with the last list, though an answer is late and another is lost", async () => {
+  const late = Promise.withResolvers<void>();
+  const update = vi.mocked(api.me.updateCurrentDevice).mockImplementationOnce(() => late.promise);
+  await setChatLocked("a", true);
+  await setChatLocked("b", true);
+  expect(update).toHaveBeenCalledTimes(1);
+  late.resolve();
+  await vi.waitFor(() => expect(sent).toEqual([["a", "b"]])); // lost
+  await vi.waitFor(() => {
+    sendOwedLockedChats();
+    expect(sent).toEqual([
+      ["a", "b"],
+      ["a", "b"],
+    ]);
+  });
 });
 
 test("what was just locked stays open until the person leaves the app", async () => {

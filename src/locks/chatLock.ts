@@ -2,7 +2,9 @@ import { useMemo } from "react";
 import { create } from "zustand";
 import { api } from "../foundation/endpoints";
 import { t } from "../foundation/i18n";
+import { inOrder } from "../foundation/inOrder";
 import { usePrefsStore } from "../foundation/prefs";
+import { LIMITS } from "../model/limits";
 import { appState } from "../platform/appState";
 import { deviceLock } from "../platform/deviceLock";
 import { watchAbsence } from "./absence";
@@ -21,6 +23,9 @@ export const useChatLockStore = create<ChatLockStore>()((set) => ({
   setOpen: (open) => set({ open }),
 }));
 
+const inTurn = inOrder();
+let isOwed = false;
+
 /** Answers whether it was done. */
 export async function setChatLocked(conversationId: string, on: boolean): Promise<boolean> {
   if (on && !(await deviceLock.isSetUp().catch(() => false))) {
@@ -36,7 +41,7 @@ export async function setChatLocked(conversationId: string, on: boolean): Promis
   set({ lockedChats });
   // Who has just locked the chat is still reading it.
   if (on) useChatLockStore.getState().setOpen(true);
-  sendLockedChats(lockedChats);
+  sendLockedChats();
   return true;
 }
 
@@ -73,7 +78,21 @@ export function watchChatLock(): () => void {
   };
 }
 
-/** Their notifications come without what was written. A list that gets lost goes along with the next one. */
-export function sendLockedChats(lockedChats = usePrefsStore.getState().lockedChats) {
-  api.me.updateCurrentDevice({ lockedChats }).catch(() => {});
+/**
+ * Notifications of locked chats come without what was written, once the service knows the list. One list after the
+ * other: an older one that came late would take a lock back there.
+ */
+function sendLockedChats() {
+  inTurn(async () => {
+    const lockedChats = usePrefsStore.getState().lockedChats.slice(-LIMITS.MAX_LOCKED_CHATS);
+    await api.me.updateCurrentDevice({ lockedChats });
+    isOwed = false;
+  }).catch(() => {
+    isOwed = true;
+  });
+}
+
+/** With each new connection: a list may have got lost. */
+export function sendOwedLockedChats() {
+  if (isOwed) sendLockedChats();
 }

@@ -1,7 +1,6 @@
 import { useState } from "react";
 import { StyleSheet, View } from "react-native";
 import { signOutHere } from "../auth/accounts/signOutHere";
-import { api } from "../foundation/endpoints";
 import { errorMessage } from "../foundation/errorMessage";
 import { t } from "../foundation/i18n";
 import { tell } from "../ui/ask";
@@ -13,6 +12,7 @@ import { TextField } from "../ui/TextField";
 import { Spacing } from "../ui/theme";
 import { toast } from "../ui/toast";
 import { useAttempt } from "../ui/useAttempt";
+import { deleteAccount } from "./deleteAccount";
 
 interface DeleteAccountSheetProps {
   visible: boolean;
@@ -30,7 +30,7 @@ export function DeleteAccountSheet({ visible, onClose }: DeleteAccountSheetProps
   const remove = () =>
     attempt("delete", async () => {
       try {
-        await api.me.deleteAccount({ password });
+        await deleteAccount(password);
       } catch (error) {
         void tell(t("Could not delete the account"), errorMessage(error));
         return;

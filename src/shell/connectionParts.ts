@@ -1,5 +1,6 @@
 import { useAuthStore } from "../auth/authStore";
 import { onStaleKeys } from "../auth/keys/keyCheck";
+import { settleDoubtfulChange } from "../auth/updateMe";
 import { useBroadcastStore } from "../broadcast/broadcastStore";
 import { callNews, callsInConnection } from "../calls/callsInConnection";
 import { attachCallKeys } from "../calls/keys/callKeyStore";
@@ -8,6 +9,7 @@ import { db } from "../db/connection";
 import { getUser } from "../db/peopleQueries";
 import { msg, t } from "../foundation/i18n";
 import { attachSealedLocations } from "../location/sharing/sealedLocations";
+import { sendOwedLockedChats } from "../locks/chatLock";
 import { compressVideo } from "../media-pipeline/compressVideo";
 import { forgetMedia, trimMediaCache } from "../media-pipeline/mediaCache";
 import { prepareDownloadedImage } from "../media-pipeline/prepareImage";
@@ -66,6 +68,8 @@ export const connectionParts: ConnectionParts = {
   compressFile: compressVideo,
   sweepViewOnce: (serverNow) => withMe((meId) => sweepViewOnce(db, meId, serverNow)) ?? [],
   onSynced() {
+    settleDoubtfulChange();
+    sendOwedLockedChats();
     withMe((meId) => void reportViewOnceOpens(db, meId));
     takeBackDoubtful(db).catch(() => {}); // until the next connection
   },

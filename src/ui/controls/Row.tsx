@@ -45,7 +45,7 @@ export function Row({
       <View style={[styles.tile, { backgroundColor: tint }]}>
         <Icon name={icon} size={18} color="#FFFFFF" />
       </View>
-      <View style={styles.words}>
+      <View style={[styles.words, right ? styles.leastWords : null]}>
         <ThemedText>{label}</ThemedText>
         {description ? (
           <ThemedText
@@ -61,7 +61,8 @@ export function Row({
       {right ?? (onPress && <Icon name="chevron-forward" size={18} color={theme.textTertiary} />)}
     </>
   );
-  if (!onPress) return <View style={styles.row}>{content}</View>;
+  const row = [styles.row, right ? styles.wrapping : null];
+  if (!onPress) return <View style={row}>{content}</View>;
   return (
     <PressableScale
       accessibilityRole="button"
@@ -70,7 +71,7 @@ export function Row({
       dimTo={0.9}
       disabled={disabled}
       onPress={onPress}
-      style={[styles.row, styles.pressable]}
+      style={[row, styles.pressable]}
     >
       {content}
     </PressableScale>
@@ -79,6 +80,8 @@ export function Row({
 
 const styles = StyleSheet.create({
   row: { alignItems: "center", flexDirection: "row", gap: Spacing.three, padding: Spacing.three },
+  // A button in large letters goes below the words, which would have room for a letter or two.
+  wrapping: { flexWrap: "wrap", justifyContent: "flex-end" },
   pressable: { outlineOffset: -2 },
   tile: {
     alignItems: "center",
@@ -88,4 +91,5 @@ const styles = StyleSheet.create({
     width: TILE,
   },
   words: { flex: 1, gap: Spacing.half },
+  leastWords: { flexBasis: 90 },
 });

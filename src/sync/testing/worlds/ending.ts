@@ -27,6 +27,8 @@ export async function comeToRest(world: World): Promise<string[]> {
     unrest = world.phones.flatMap((phone) => unrestOf(world, phone).map((what) => `${phone.name}: ${what}`));
     if (unrest.length === 0) break;
   }
+  // What others have read can still be held up: no phone knows that it misses that.
+  await world.setting.clock.advance(LONGEST_STALL_MS);
   return unrest;
 }
 
