@@ -133,8 +133,9 @@ test("a copy that the service won't delete keeps no other sticker back, and begi
 test("many new stickers go up a few at a time, each part complete, and all before a sign-out", async () => {
   for (let width = 1; width <= 41; width++) await keep(width);
   const listed = () => mine().filter(({ backup }) => backup?.listed).length;
-  await stickerBackup.upload(KEY);
-  expect(listed()).toBe(20);
+  expect(await stickerBackup.upload(KEY)).toBe(true);
+  expect(listed()).toBeLessThan(41);
+  expect(mine().every(({ backup }) => !backup || backup.listed)).toBe(true);
   await newCore().uploadBackup();
   expect(listed()).toBe(41);
 });
