@@ -1,6 +1,6 @@
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { press, say } from "./testing/pages";
+import { press, say, startGroup } from "./testing/pages";
 import { register, signInAgain } from "./testing/signIn";
 import { startApp } from "./testing/startApp";
 
@@ -26,11 +26,7 @@ test("Ana finds Ben, and both talk in a group that she makes", async () => {
   await say(ana, "Shall we hike on Sunday?");
   await ana.goBack();
 
-  await press(ana, "New chat");
-  await ana.getByRole("button", { name: /^New group/ }).click();
-  await ana.getByRole("button", { name: /^Ben / }).click();
-  await ana.getByLabel("Group name").fill("Hike");
-  await press(ana, "Create group (1)");
+  await startGroup(ana, "Hike", "Ben");
   await say(ana, "Here we plan it");
   await ana.goBack();
 

@@ -24,6 +24,8 @@ beforeAll(async () => {
   friend = new Device(app.service, login);
   chatId = friend.received("snapshot")[0].conversations[0].id;
   await page.getByText("Person 2").first().click();
+  // It comes once the service was asked for keys, and moves everything below.
+  await page.getByText(/^Not end-to-end encrypted yet/).waitFor();
 });
 afterAll(() => app.close());
 
@@ -41,7 +43,7 @@ test("what is being read stays in place, whatever comes above and below", async 
   await scrollUp();
   const read = await firstInView();
   for (let count = 0; count < 60; count++) friend.say(chatId, `Later ${count}`);
-  await page.getByText("60", { exact: true }).waitFor();
+  await page.getByText("60", { exact: true }).filter({ visible: true }).waitFor();
   expect(await firstInView()).toEqual(read);
 
   await page.getByRole("button", { name: "Jump to latest messages" }).click();
@@ -107,7 +109,7 @@ test("a photo sent from further up is in view, opens once by two taps, and lets 
   await scrollUp();
   const read = await firstInView();
   friend.say(chatId, "Beautiful");
-  await page.getByText("1", { exact: true }).waitFor();
+  await page.getByText("1", { exact: true }).filter({ visible: true }).waitFor();
   expect(await firstInView()).toEqual(read);
 });
 

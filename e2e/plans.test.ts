@@ -61,8 +61,10 @@ test("three people share a weekend's costs, one of them offline for half of it",
 });
 
 async function addExpense(page: Page, amount: string, title: string, split?: () => Promise<void>) {
-  await press(page, "Add expense");
   const field = page.getByLabel("Amount in USD");
+  await press(page, "Add expense");
+  // A page that is only just coming takes no taps yet.
+  await field.waitFor({ timeout: 3000 }).catch(() => press(page, "Add expense"));
   await field.fill(amount);
   await page.getByLabel("What was it?").fill(title);
   await split?.();

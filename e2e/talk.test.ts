@@ -1,7 +1,7 @@
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { fingerOn } from "./testing/finger";
-import { press, say } from "./testing/pages";
+import { press, say, startGroup } from "./testing/pages";
 import { register, signInAgain } from "./testing/signIn";
 import { startApp } from "./testing/startApp";
 
@@ -143,11 +143,7 @@ test("both phones show the same security code", async () => {
 
 test("a group names somebody, who finds it at once", async () => {
   await ana.goto(`${app.addressOf("ana")}/chats`);
-  await press(ana, "New chat");
-  await ana.getByRole("button", { name: /^New group/ }).click();
-  await ana.getByRole("button", { name: /^Ben / }).click();
-  await ana.getByLabel("Group name").fill("Hike");
-  await press(ana, "Create group (1)");
+  await startGroup(ana, "Hike", "Ben");
   await ana.getByLabel("Message", { exact: true }).pressSequentially("Bring the map, @b");
   await press(ana, "Mention Ben");
   await press(ana, "Send");
