@@ -106,9 +106,14 @@ test("in a wide window, looking into the archive in between doesn't pile up the 
 });
 
 test("the list works with the keyboard alone", async () => {
-  await ana.getByRole("tab", { name: "Groups" }).focus();
-  await ana.keyboard.press("Tab"); // the archived chats
-  await ana.keyboard.press("Tab");
+  // A list that is still being laid out anew loses the focus.
+  const tabToFirstChat = async () => {
+    await ana.getByRole("tab", { name: "Groups" }).focus();
+    await ana.keyboard.press("Tab"); // the archived chats
+    await ana.keyboard.press("Tab");
+    return chat(ana, "Ben").evaluate((button) => button === document.activeElement);
+  };
+  await expect.poll(tabToFirstChat).toBe(true);
   await ana.keyboard.press("Shift+F10");
   await ana.getByRole("button", { name: "Archive", exact: true }).focus();
   await ana.keyboard.press("Enter");

@@ -72,7 +72,7 @@ test("who answers an old message sees the answer, and can read on up there after
   await press(page, "React 👍");
   await page.getByRole("button", { name: /^👍/ }).waitFor();
   await page.waitForTimeout(500);
-  expect((await firstInView()).text).toBe(read.text);
+  expect(await placeOf(read.text)).toBe("in view");
 });
 
 test("after a time away, nothing counts as read that has not arrived", async () => {
@@ -119,12 +119,17 @@ function readSeq() {
   return members.find(({ user_id }) => user_id !== friend.userId)!.read_seq;
 }
 
+/** Beyond the messages that came first: the topmost of them moves when older ones arrive. */
 async function scrollUp() {
   await page.mouse.move(200, 400);
-  for (let turn = 0; turn < 4; turn++) {
+  for (let turn = 0; turn < 4 || (await countInView()) > MESSAGES - 100; turn++) {
     await page.mouse.wheel(0, -2500);
     await page.waitForTimeout(400);
   }
+}
+
+async function countInView() {
+  return Number((await firstInView())?.text.split(" ")[1] ?? MESSAGES);
 }
 
 function idOf(count: number) {

@@ -29,6 +29,10 @@ test("three people share a weekend's costs, one of them offline for half of it",
     await entry(page, "Mistake, $5.00").waitFor();
   }
 
+  await press(cleo, "Add expense"); // its page must have come before the connection goes
+  await cleo.getByLabel("Amount in USD").waitFor();
+  await cleo.goBack();
+  await cleo.getByLabel("Amount in USD").waitFor({ state: "detached" });
   await cleo.context().setOffline(true);
   await addExpense(cleo, "40", "Taxi", async () => {
     await cleo.getByRole("tab", { name: "Shares" }).click();

@@ -92,7 +92,11 @@ export function useTimeline({ id, meId, conversation, pins, firstLook, panels, l
 
   /** The list may call these two several times for the same rows. */
   const showOlder = async () => {
-    if (isAtBeginning && (isHistoryComplete || isLoading || !(await fetchOlder()))) return;
+    if (isAtBeginning && isHistoryComplete) return;
+    // Growing alone would leave the same rows, and for those the list doesn't ask again.
+    const here = { limit: rows.length + 1, upTo: part.upTo ?? undefined };
+    const needsHistory = !isHistoryComplete && listMessages(db, id, here).length <= rows.length;
+    if (needsHistory && (isLoading || !(await fetchOlder()))) return;
     setPart((current) => (current === part ? growOlder(current, rows) : current));
   };
   const showNewer = () => {
