@@ -2,7 +2,6 @@ import { router } from "expo-router";
 import { useState } from "react";
 import { askForNativeCalls } from "../calls/phone/bindNativeCalls";
 import { nativeCalls } from "../calls/phone/nativeCallsInUse";
-import { ChoiceSheet } from "../chat-info/ChoiceSheet";
 import { WallpaperSheet } from "../chats/WallpaperSheet";
 import { useDbQuery } from "../db/liveQuery";
 import { listStarred } from "../db/messageQueries";
@@ -12,6 +11,7 @@ import { CALL_DATA_SAVER_CHOICES, callDataSaverLabel } from "../foundation/rules
 import { useHiddenChats } from "../locks/chatLock";
 import { mobileData } from "../platform/mobileData";
 import { wallpaperFor } from "../ui/art";
+import { ChoiceSheet } from "../ui/ChoiceSheet";
 import { Row } from "../ui/controls/Row";
 import { Section } from "../ui/controls/Section";
 import { toast } from "../ui/toast";

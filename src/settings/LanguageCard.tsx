@@ -1,8 +1,8 @@
 import { useState } from "react";
-import { ChoiceSheet } from "../chat-info/ChoiceSheet";
 import { api } from "../foundation/endpoints";
 import { type Language, language, t } from "../foundation/i18n";
 import { type LanguageChoice, phoneLanguage, useLanguageStore } from "../foundation/language";
+import { ChoiceSheet } from "../ui/ChoiceSheet";
 import { Row } from "../ui/controls/Row";
 import { RowCard } from "../ui/controls/Section";
 

@@ -1,6 +1,5 @@
 import { router } from "expo-router";
 import { useState } from "react";
-import { ChoiceSheet } from "../chat-info/ChoiceSheet";
 import { forgetCrashReports } from "../foundation/crashReports";
 import { t } from "../foundation/i18n";
 import { usePrefsStore } from "../foundation/prefs";
@@ -8,6 +7,7 @@ import { formatLockDelay, LOCK_DELAYS } from "../locks/appLock";
 import { readsOtherSites } from "../platform/canReadPage";
 import { deviceLock } from "../platform/deviceLock";
 import { screenCapture } from "../platform/screenCapture";
+import { ChoiceSheet } from "../ui/ChoiceSheet";
 import type { Color } from "../ui/colors";
 import { Row } from "../ui/controls/Row";
 import { Section } from "../ui/controls/Section";

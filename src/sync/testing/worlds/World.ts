@@ -216,6 +216,6 @@ export class World {
   }
 }
 
-export function lastSeqOf(store: Store, chat: string): number | undefined {
+function lastSeqOf(store: Store, chat: string): number | undefined {
   return store.first<{ last_seq: number }>("select last_seq from conversations where id = ?", chat)?.last_seq;
 }

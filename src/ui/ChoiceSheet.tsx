@@ -1,8 +1,8 @@
 import { ScrollView, StyleSheet } from "react-native";
-import { Icon, type IconName } from "../ui/Icon";
-import { BottomSheet, SheetRow, SheetScroll } from "../ui/Sheet";
-import { ThemedText } from "../ui/Text";
-import { Spacing, useTheme } from "../ui/theme";
+import { Icon, type IconName } from "./Icon";
+import { BottomSheet, SheetRow, SheetScroll } from "./Sheet";
+import { ThemedText } from "./Text";
+import { Spacing, useTheme } from "./theme";
 
 interface ChoiceSheetProps<Value> {
   visible: boolean;
