@@ -51,10 +51,12 @@ const DRAWN_AT_ONCE = 10;
 /** How many finds to draw: those in sight first and the others bit by bit, so that the screen never stands still. */
 function useGrowingCount(text: string, total: number): number {
   const [drawn, setDrawn] = useState({ text, count: DRAWN_AT_ONCE });
-  const count = drawn.text === text ? drawn.count : DRAWN_AT_ONCE;
+  const isOther = drawn.text !== text;
+  const count = isOther ? DRAWN_AT_ONCE : drawn.count;
   useEffect(() => {
-    if (count < total) startTransition(() => setDrawn({ text, count: count + DRAWN_AT_ONCE }));
-  }, [text, count, total]);
+    // Also without finds: the same words typed again begin with few, too.
+    if (isOther || count < total) startTransition(() => setDrawn({ text, count: count + DRAWN_AT_ONCE }));
+  }, [isOther, text, count, total]);
   return count;
 }
 
