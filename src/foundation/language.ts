@@ -6,6 +6,7 @@ import { device } from "../platform/device";
 import { setPageLanguage } from "../platform/pageLanguage";
 import { LANGUAGES, type Language, language, setLanguage } from "./i18n";
 import { LANGUAGE_KEY } from "./languageKey";
+import { fetchSpanish } from "./spanish";
 
 /** "auto" follows the phone. */
 export type LanguageChoice = Language | "auto";
@@ -19,17 +20,30 @@ interface LanguageStore {
 
 const initialChoice = storedChoice();
 apply(initialChoice);
+/** A page waits for them before it shows anything. */
+export const firstTexts = textsOf(initialChoice);
 
-export const useLanguageStore = create<LanguageStore>()((set) => ({
+export const useLanguageStore = create<LanguageStore>()((set, get) => ({
   choice: initialChoice,
   epoch: 0,
   choose(choice) {
     saveChoice(choice);
-    const before = language();
-    apply(choice);
-    set(({ epoch }) => ({ choice, epoch: language() === before ? epoch : epoch + 1 }));
+    set({ choice });
+    const show = () => {
+      if (get().choice !== choice) return; // another one was chosen meanwhile
+      const before = language();
+      apply(choice);
+      if (language() !== before) set(({ epoch }) => ({ epoch: epoch + 1 }));
+    };
+    const texts = textsOf(choice);
+    if (texts) void texts.then(show);
+    else show();
   },
 }));
+
+export function languageOf(choice: LanguageChoice): Language {
+  return choice === "auto" ? phoneLanguage().language : choice;
+}
 
 /** The first of the phone's languages that the app speaks. */
 export function phoneLanguage(): { language: Language; tag: string | null } {
@@ -46,9 +60,14 @@ export function phoneLanguage(): { language: Language; tag: string | null } {
 
 function apply(choice: LanguageChoice) {
   const phone = phoneLanguage();
-  const shown = choice === "auto" ? phone.language : choice;
+  const shown = languageOf(choice);
   setLanguage(shown, phone.language === shown ? phone.tag : null);
   setPageLanguage(shown);
+}
+
+/** Undefined where they are there already. */
+function textsOf(choice: LanguageChoice): Promise<void> | undefined {
+  return languageOf(choice) === "es" ? fetchSpanish() : undefined;
 }
 
 /** The phone's own when the database did not open. */

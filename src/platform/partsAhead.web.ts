@@ -12,3 +12,26 @@ export async function fetchPartsAhead() {
     document.head.append(link);
   }
 }
+
+type LoadPart = (part: unknown) => Promise<void>;
+
+/** Where the bundler looks for what loads a part of the app. */
+const LOADER = "__loadBundleAsync";
+
+/** Without a connection, a part that isn't there yet comes later, instead of failing for good. */
+export function waitForParts(onWait: () => void) {
+  const page = window as unknown as Record<typeof LOADER, LoadPart>;
+  const load = page[LOADER];
+  const loadOnline: LoadPart = async (part) => {
+    for (;;) {
+      try {
+        return await load(part);
+      } catch (error) {
+        if (navigator.onLine) throw error;
+        onWait();
+        await new Promise((resolve) => window.addEventListener("online", resolve, { once: true }));
+      }
+    }
+  };
+  page[LOADER] = Object.assign(loadOnline, load);
+}

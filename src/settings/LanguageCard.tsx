@@ -1,7 +1,7 @@
 import { useState } from "react";
 import { api } from "../foundation/endpoints";
-import { type Language, language, t } from "../foundation/i18n";
-import { type LanguageChoice, phoneLanguage, useLanguageStore } from "../foundation/language";
+import { type Language, t } from "../foundation/i18n";
+import { type LanguageChoice, languageOf, phoneLanguage, useLanguageStore } from "../foundation/language";
 import { ChoiceSheet } from "../ui/ChoiceSheet";
 import { Row } from "../ui/controls/Row";
 import { RowCard } from "../ui/controls/Section";
@@ -17,7 +17,7 @@ export function LanguageCard() {
   const change = (next: LanguageChoice) => {
     choose(next);
     // The service writes notifications in it. The next start says it again.
-    api.me.updateCurrentDevice({ language: language() }).catch(() => {});
+    api.me.updateCurrentDevice({ language: languageOf(next) }).catch(() => {});
   };
   return (
     <>

@@ -1,19 +1,23 @@
 import "./startPage.css";
 import { WEB_ORIGIN } from "../../foundation/config";
 import { setLanguage, t } from "../../foundation/i18n";
+import { fetchSpanish } from "../../foundation/spanish";
 import { startDatabases } from "../../platform/database.web";
 import { loadFiles } from "../../platform/fileStore.web";
 import { ignoreReleasesElsewhere } from "../../platform/heldTouches.web";
 import { ignoreClicksAfterDrags } from "../../platform/mouseDrags.web";
 import { reloadWhenOutdated } from "../../platform/outdatedPage.web";
-import { fetchPartsAhead } from "../../platform/partsAhead.web";
+import { fetchPartsAhead, waitForParts } from "../../platform/partsAhead.web";
 
 const PARTS_AHEAD_AFTER_MS = 10_000;
 
 /** A page's storage opens in its own time. Then everything starts in the same order as on the phone. */
 export async function startPage() {
   // The chosen language lies in the database, which isn't open yet.
-  setLanguage(navigator.language.startsWith("es") ? "es" : "en");
+  if (navigator.language.startsWith("es")) {
+    await fetchSpanish();
+    setLanguage("es");
+  }
   if (!window.isSecureContext) {
     // Without storage, keys and shared memory there is nothing to start.
     showNotice(t("This address only works in the phone app. Browsers need one that begins with https://."));
@@ -22,15 +26,21 @@ export async function startPage() {
   ignoreClicksAfterDrags();
   ignoreReleasesElsewhere();
   reloadWhenOutdated();
+  waitForParts(sayOffline);
   const startup = import("./startup"); // most of the code comes while the storage opens
   let notice: HTMLElement | undefined;
   await startDatabases(() => {
     notice = showNotice(t("Tolvex is open in another tab. It continues here when you close that one."));
   });
   notice?.remove();
-  const [{ startUp }] = await Promise.all([startup, loadFiles(), followLink()]);
-  startUp();
+  const [{ startUpPage }] = await Promise.all([startup, loadFiles(), followLink()]);
+  await startUpPage();
   setTimeout(() => fetchPartsAhead().catch(() => {}), PARTS_AHEAD_AFTER_MS); // else each comes when it is needed
+}
+
+async function sayOffline() {
+  const { toast } = await import("../../ui/toast"); // the app has it by now
+  toast(t("Could not reach the server. Check your connection."), "error");
 }
 
 /** In the middle of the page, while the app is not there. */

@@ -8,6 +8,11 @@ export function startUp() {
   for (const run of STAGES) run();
 }
 
+/** Pages fetch some of what a phone has. */
+export async function startUpPage() {
+  for (const run of STAGES) await run();
+}
+
 /** The phone's engine lacks some of what a browser has, and a generator for ids and keys. */
 function globals() {
   require("expo");
@@ -25,13 +30,14 @@ function crashReporting() {
 }
 
 /** Opens the account's database, where the language is kept. */
-function language() {
-  require("../../foundation/language");
+function language(): Promise<void> | undefined {
+  const { firstTexts }: typeof import("../../foundation/language") = require("../../foundation/language");
   const { db }: typeof import("../../db/connection") = require("../../db/connection");
   const {
     readConsentFrom,
   }: typeof import("../../foundation/crashReports") = require("../../foundation/crashReports");
   readConsentFrom(db);
+  return firstTexts;
 }
 
 /** What the system may wake the app for. Pages are never woken, and do without that code. */
