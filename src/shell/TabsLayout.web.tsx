@@ -7,7 +7,7 @@ import { badgeText, useTabBadges } from "./badges";
 import { TABS } from "./tabs";
 
 /** Browsers have no tab bar of their own. Wide windows have the rail instead. */
-export function BrowserTabsLayout() {
+export function TabsLayout() {
   const theme = useTheme();
   const badges = useTabBadges();
   const isDesktop = useDesktop();
