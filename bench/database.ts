@@ -6,7 +6,7 @@ import { eq } from "drizzle-orm";
 import type { AppDatabase } from "../src/db/handle";
 import { openDatabase } from "../src/db/openDatabase";
 import { messages } from "../src/db/schema/chats";
-import { ftsUpdate } from "../src/db/search";
+import { ftsIndex } from "../src/db/search";
 import { openRecorded } from "../src/db/testing/recordStatements";
 import { CHATS, fill, idOf, MESSAGES, messageOf, QUERIES, write } from "./largeAccount";
 import { fastest, report } from "./report";
@@ -64,7 +64,7 @@ function compareWriting(db: AppDatabase, bare: DatabaseSync) {
   const chat = idOf("c", CHATS);
   const rows = Array.from({ length: NEW_MESSAGES }, (_, index) => messageOf(MESSAGES + index, chat));
   const remove = () => {
-    ftsUpdate(db, new Map(rows.map(({ id }) => [id, null])));
+    ftsIndex(db, new Map(rows.map(({ id }) => [id, null])));
     db.delete(messages).where(eq(messages.conversationId, chat)).run();
   };
   const columns = "id, conversation_id, sender_id, seq, kind, content, client_ts, server_ts";

@@ -2,7 +2,7 @@ import { listConversations, totalUnread } from "../src/db/conversationQueries";
 import type { AppDatabase } from "../src/db/handle";
 import { listMessages, type Message } from "../src/db/messageQueries";
 import { conversationMembers, conversations, messages, reactions, users } from "../src/db/schema/chats";
-import { ftsSearch, ftsUpdate } from "../src/db/search";
+import { ftsIndex, ftsSearch } from "../src/db/search";
 import { writeRows } from "../src/db/writeRows";
 
 export const CHATS = 1000;
@@ -30,7 +30,7 @@ export const QUERIES: Record<string, (db: AppDatabase) => unknown> = {
 export function write(db: AppDatabase, rows: ReturnType<typeof messageOf>[]) {
   db.transaction((tx) => {
     writeRows(tx, messages, rows, { key: ["id"] });
-    ftsUpdate(tx, new Map(rows.map(({ id, content }) => [id, content.text])));
+    ftsIndex(tx, new Map(rows.map(({ id, content }) => [id, content.text])));
   });
 }
 

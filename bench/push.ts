@@ -1,4 +1,4 @@
-import { storeSignIn } from "../src/auth/storedSignIn";
+import { persist } from "../src/auth/storedSignIn";
 import { bindE2ee } from "../src/crypto/core";
 import { TestPhone, TestService } from "../src/crypto/testing/phones";
 import { db, retryDatabase } from "../src/db/connection";
@@ -63,7 +63,7 @@ async function sealedPushes(count: number): Promise<object[]> {
   for (const phone of [ana, me]) phone.addChat(conversationId, "direct");
   keys.setPeople(conversationId, [ana.userId, me.userId]);
   const user = { id: me.userId, username: "me", pushPreviews: true };
-  await storeSignIn({ token: "token", deviceId: me.deviceId, user } as AuthResponse, MAIN_SLOT);
+  await persist({ token: "token", deviceId: me.deviceId, user } as AuthResponse, MAIN_SLOT);
 
   const pushes: object[] = [];
   for (let number = 0; number < count; number++) {

@@ -9,6 +9,7 @@ let ana: Page;
 let ben: Page;
 const sockets = new Set<WebSocketRoute>();
 let isCutOff = false;
+let isRoomAway = false;
 
 beforeAll(async () => {
   app = await startApp();
@@ -18,6 +19,14 @@ beforeAll(async () => {
   await ana.getByRole("button", { name: /^Ben / }).click();
 });
 afterAll(() => app.close());
+
+test("who can't reach the call's media room is told so", async () => {
+  isRoomAway = true;
+  await press(ana, "Voice call");
+  await ana.getByText("Could not connect the call").waitFor();
+  await press(ana, "Close");
+  isRoomAway = false;
+});
 
 test("two people see each other in a call, one reads a chat meanwhile, and both see it end", async () => {
   await press(ana, "Video call");
@@ -32,11 +41,17 @@ test("two people see each other in a call, one reads a chat meanwhile, and both 
   await press(ana, "Raise hand");
   await ben.getByText("Ana raised their hand ✋").waitFor();
 
+  await pressInCall(ben, "More");
+  await press(ben, "Share screen");
+  await seesMovement(ana, "Ben's screen");
+
   await pressInCall(ana, "Minimize call");
   await say(ana, "You look tired");
   await pressInCall(ben, "Mute");
   await ana.getByRole("button", { name: /^Return to call with Ben/ }).click();
   await ana.getByRole("img", { name: /Microphone off/ }).waitFor();
+  await pressInCall(ben, "Stop sharing your screen");
+  await seesMovement(ana, "Ben's video");
 
   await pressInCall(ana, "End");
   await ana.getByLabel("Message", { exact: true }).waitFor();
@@ -93,7 +108,7 @@ async function newcomer(name: string): Promise<Page> {
   const phone = name.toLowerCase();
   const page = await app.openPhone(phone);
   await page.routeWebSocket(/./, (socket) => {
-    if (isCutOff) return void socket.close();
+    if (isCutOff || (isRoomAway && socket.url().includes("/rtc"))) return void socket.close();
     socket.connectToServer();
     sockets.add(socket);
   });

@@ -27,8 +27,7 @@ test("a message to a list reaches everybody in their own chat, and so does the a
   await row(ana, "Broadcast lists").click();
   await press(ana, "New broadcast list");
   await ana.getByLabel("List name").fill("Family");
-  await row(ana, "Person 2").click();
-  await row(ana, "Person 3").click();
+  for (const name of ["Person 2", "Person 3"]) await ana.getByRole("checkbox", { name }).click();
   const create = ana.getByRole("button", { name: "Create list (2)" });
   await create.evaluate((button) => {
     for (let taps = 0; taps < 2; taps++) (button as HTMLElement).click();

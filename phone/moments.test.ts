@@ -30,6 +30,12 @@ test("words and a photo are shared, watched and answered", async () => {
   await ben.see("Who is in for a swim?");
   await ben.press("Next");
   await ben.see("The lake");
+  await ben.press("Previous");
+  await ben.seeNoMore("The lake");
+  await new Promise((resolve) => setTimeout(resolve, 1000)); // each has five seconds
+  expect(ben.seeAll(/^The lake$/)).toEqual([]);
+  await ben.press("Next");
+  await ben.see("The lake");
   await ben.press("React 🔥");
   await ben.press("Reply to Ana");
   await ben.see("Ana, details");

@@ -89,7 +89,7 @@ test("an answer into a group that the phone hasn't heard of waits there: nobody 
   await ana.press("New chat");
   await ana.press(/^New group/);
   await ana.write("Group name", "Trip");
-  await ana.press(/^Ben /);
+  await ana.press("Ben");
   await ana.press("Create group (1)");
   await say(ana, "Welcome");
   await expect.poll(deliverToBen, PATIENCE).toMatchObject([{ content: { title: "Trip" } }]);

@@ -1,12 +1,15 @@
 /** What the service answers to people. The app translates these texts, so each stands here once. */
 export const MESSAGES = {
   accountDeleted: "This account was deleted",
+  /** Only from servers whose admins can turn accounts off. */
+  accountDisabled: "This account is disabled",
   adminsOnly: "Only admins can do this",
   adminsPost: "Only admins can send messages here.",
   alreadyOpened: "This was already opened",
   badJson: "This is not valid JSON",
   badToken: "Session expired, please sign in again",
   blocked: "You cannot write to this person",
+  callLinkGone: "This call link was deleted or has expired",
   callLinkLimit: "You have too many call links",
   cannotAdd: "You cannot add this person",
   checklistLimit: "This checklist is full",

@@ -18,9 +18,9 @@ export function row(page: Page, name: string) {
 export async function startGroup(page: Page, name: string, ...friends: string[]) {
   await press(page, "New chat");
   await page.getByRole("button", { name: /^New group/ }).click();
-  // First, since only the new page has it: the friends also stand on the one below.
   await page.getByLabel("Group name").fill(name);
-  for (const friend of friends) await row(page, friend).last().click();
+  for (const friend of friends)
+    await page.getByRole("checkbox", { name: new RegExp(`^${friend}\\b`) }).click();
   await press(page, `Create group (${friends.length})`);
 }
 

@@ -12,7 +12,7 @@ import { LIMITS } from "../../src/model/limits";
 import { publicUser } from "../accounts/users";
 import type { Change } from "../Change";
 import { signedIn } from "../endpoint";
-import { Failure, notFound } from "../failure";
+import { Failure } from "../failure";
 import { MESSAGES } from "../messages";
 import { pushLinkGuest } from "../pushes/callPushes";
 import type { Store } from "../store";
@@ -125,7 +125,7 @@ function linkRow({ store, now }: Change, id: string): LinkRow {
     id,
     now - IDLE_MS,
   );
-  if (!link) throw notFound();
+  if (!link) throw new Failure("not_found", MESSAGES.callLinkGone);
   return link;
 }
 

@@ -13,7 +13,7 @@ import { runningServices } from "./accounts/runningServices";
 import { stopLiveShares } from "./accounts/stopLiveShares";
 import { getDeviceInfo } from "./deviceInfo";
 import { answerPasskeyChallenge } from "./passkeys/passkeys";
-import { deleteSignIn, readSignIn, storeSignIn, storeUser } from "./storedSignIn";
+import { clearPersisted, persist, readSignIn, storeUser } from "./storedSignIn";
 
 /** Whether this phone is signed in to the service, and as whom. */
 export interface AuthState {
@@ -62,7 +62,7 @@ export const useAuthStore = create<AuthState>()((set, get) => {
     await inTurn(async () => {
       // The page behind may have led to another server meanwhile, and the token is none of its business.
       if (!account.isCurrent() || apiUrl() !== server) throw new Error(msg("Something went wrong"));
-      await storeSignIn(answer, account.slot);
+      await persist(answer, account.slot);
       if (!account.isCurrent()) return; // it waits in its own account for the next change
       setApiToken(answer.token);
       set(signedIn(answer));
@@ -74,7 +74,7 @@ export const useAuthStore = create<AuthState>()((set, get) => {
     return inTurn(async () => {
       // Ended already, and maybe somebody else has signed in.
       if (!token || get().token !== token) return;
-      await deleteSignIn(slot);
+      await clearPersisted(slot);
       if (isCurrent()) showSignedOut();
     });
   }
@@ -123,7 +123,7 @@ export const useAuthStore = create<AuthState>()((set, get) => {
       await inTurn(async () => {
         if (!account.isCurrent()) return;
         try {
-          await storeSignIn(answer, account.slot);
+          await persist(answer, account.slot);
         } catch (error) {
           if (account.isCurrent()) showSignedOut();
           throw error;

@@ -22,7 +22,7 @@ export async function readSignIn(slot: string): Promise<StoredSignIn> {
     : { state: "unreadable" };
 }
 
-export async function storeSignIn({ token, deviceId, user }: AuthResponse, slot: string) {
+export async function persist({ token, deviceId, user }: AuthResponse, slot: string) {
   await Promise.all([
     secureStorage.set(slotKey("token", slot), token),
     secureStorage.set(slotKey("deviceId", slot), deviceId),
@@ -34,7 +34,7 @@ export async function storeUser(me: Me, slot: string) {
   await secureStorage.set(slotKey("me", slot), JSON.stringify(me));
 }
 
-export async function deleteSignIn(slot: string) {
+export async function clearPersisted(slot: string) {
   await Promise.all(ENTRIES.map((name) => secureStorage.delete(slotKey(name, slot))));
 }
 

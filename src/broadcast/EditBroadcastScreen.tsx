@@ -87,6 +87,7 @@ export function EditBroadcastScreen() {
           renderItem={({ item }: { item: User }) => (
             <PersonRow
               user={item}
+              detail={`@${item.username}`}
               isPicked={picked.has(item.id)}
               isAwaited={false}
               disabled={false}

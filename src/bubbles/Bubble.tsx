@@ -38,12 +38,12 @@ function fillOf({ fill, gradient }: BubbleLook): ViewStyle {
   };
 }
 
-const JOINED = 6;
+const JOINED_CORNER_RADIUS = 6;
 
 /** Where a bubble joins another of its run, on its sender's side, it is hardly rounded. */
 function cornersOf({ isMine, row }: MessageBubbleProps): ViewStyle {
-  const top = row.continuesGroup ? JOINED : Radius.lg;
-  const bottom = row.continuedByNext ? JOINED : Radius.lg;
+  const top = row.continuesGroup ? JOINED_CORNER_RADIUS : Radius.lg;
+  const bottom = row.continuedByNext ? JOINED_CORNER_RADIUS : Radius.lg;
   return isMine
     ? { borderTopRightRadius: top, borderBottomRightRadius: bottom }
     : { borderTopLeftRadius: top, borderBottomLeftRadius: bottom };

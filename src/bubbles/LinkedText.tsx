@@ -61,9 +61,9 @@ function FormattedText({ text, blocks, style, onLongPress, isInList, end, ...col
       runs={runs}
       style={style}
       look={look}
-      isInCode={blocks[index].type === "code"}
+      inCode={blocks[index].type === "code"}
       shownSpoilers={shownSpoilers}
-      onShowSpoilers={showSpoilers}
+      onReveal={showSpoilers}
       onLongPress={onLongPress}
       isInList={isInList}
       end={index === blocks.length - 1 ? end : undefined}

@@ -2,16 +2,16 @@ import type { ComponentType } from "react";
 import type { Message } from "../db/messageQueries";
 import type { MessageKind } from "../model/enumerations";
 import { ContactCard } from "./ContactCard";
-import { CallPlanBody } from "./callPlan/CallPlanBody";
+import { CallPlanCard } from "./callPlan/CallPlanCard";
 import { CountdownBody } from "./countdown/CountdownBody";
 import { GameBody } from "./games/GameBody";
 import { FileBody } from "./media/FileBody";
 import { MediaBody } from "./media/MediaBody";
-import { ViewOnceBody } from "./media/ViewOnceBody";
+import { ViewOncePill } from "./media/ViewOncePill";
 import { MeetupBody } from "./meetups/MeetupBody";
 import type { MessageBodyProps } from "./messageProps";
 import { endsInCaption, endsInWords } from "./messageText";
-import { LocationBody } from "./places/LocationBody";
+import { LocationCard } from "./places/LocationCard";
 import { PollBody } from "./polls/PollBody";
 import { SealedNotice } from "./SealedNotice";
 import { contactOf } from "./sharedContact";
@@ -33,14 +33,14 @@ const BODIES: Partial<Record<MessageKind | "system" | "deleted" | "sealed" | "co
   contact: { Body: ContactCard },
   image: { Body: MediaBody, endsInText: endsInCaption },
   video: { Body: MediaBody, endsInText: endsInCaption },
-  viewonce: { Body: ViewOnceBody },
+  viewonce: { Body: ViewOncePill },
   audio: { Body: VoiceBody },
   file: { Body: FileBody, endsInText: endsInCaption },
   poll: { Body: PollBody },
   game: { Body: GameBody },
   countdown: { Body: CountdownBody },
-  callplan: { Body: CallPlanBody },
-  location: { Body: LocationBody },
+  callplan: { Body: CallPlanCard },
+  location: { Body: LocationCard },
   meetup: { Body: MeetupBody },
 };
 const ANY_OTHER: BodyKind = { Body: WordsBody, endsInText: endsInWords };

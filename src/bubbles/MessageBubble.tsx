@@ -1,10 +1,8 @@
 import { memo } from "react";
 import { Bubble } from "./Bubble";
-import { EmojiMessage } from "./EmojiMessage";
 import { MessageFrame } from "./MessageFrame";
 import { RoundVideoMessage, roundVideoOf } from "./media/RoundVideoMessage";
 import type { MessageBubbleProps } from "./messageProps";
-import { fewEmojiOf } from "./messageText";
 import { CallNotice, SystemNotice } from "./NoticeRows";
 import { isCallMessage, isSystemMessage } from "./notices";
 import { isSticker, StickerMessage } from "./stickers/StickerMessage";
@@ -32,10 +30,9 @@ export const MessageBubble = memo(function MessageBubble(message: MessageBubbleP
       </MessageFrame>
     );
   }
-  const emoji = row.replyTo ? null : fewEmojiOf(row.message);
   return (
     <MessageFrame message={message} entrance="slide">
-      {emoji ? <EmojiMessage message={message} emoji={emoji} /> : <Bubble message={message} />}
+      <Bubble message={message} />
     </MessageFrame>
   );
 });

@@ -8,9 +8,9 @@ import { useTextStyle } from "./useTextStyle";
 /** For a message whose key has not come, or never will. */
 export function SealedNotice({ message: { row, joinedAt }, look }: MessageBodyProps) {
   const { serverTs, clientTs } = row.message;
-  const isFromBeforeMe = joinedAt !== undefined && (serverTs ?? clientTs) < joinedAt;
-  const title = isFromBeforeMe ? t("Sent before you joined") : t("Waiting for this message");
-  const hint = isFromBeforeMe
+  const beforeJoin = joinedAt !== undefined && (serverTs ?? clientTs) < joinedAt;
+  const title = beforeJoin ? t("Sent before you joined") : t("Waiting for this message");
+  const hint = beforeJoin
     ? t("Encrypted messages only open for people who were in the chat.")
     : t("It opens once the sender's phone is online.");
   const titleStyle = useTextStyle(look.text);

@@ -31,9 +31,9 @@ interface TextLineProps {
   runs: RichRun[];
   style?: StyleProp<TextStyle>;
   look: TextLook;
-  isInCode: boolean;
+  inCode: boolean;
   shownSpoilers: ReadonlySet<number>;
-  onShowSpoilers: (spoilers: number[]) => void;
+  onReveal: (spoilers: number[]) => void;
   onLongPress?: () => void;
   isInList?: boolean;
   end?: ReactNode;
@@ -41,13 +41,10 @@ interface TextLineProps {
 
 /** The runs of one block. */
 export function TextLine(props: TextLineProps) {
-  const { runs, style, shownSpoilers, onShowSpoilers, end } = props;
+  const { runs, style, shownSpoilers, onReveal, end } = props;
   const hidden = new Set(runs.flatMap(({ spoiler }) => spoiler ?? []).filter((id) => !shownSpoilers.has(id)));
   return (
-    <Text
-      style={style}
-      {...(hidden.size > 0 && coveredLine(runs, hidden, () => onShowSpoilers([...hidden])))}
-    >
+    <Text style={style} {...(hidden.size > 0 && coveredLine(runs, hidden, () => onReveal([...hidden])))}>
       {runs.length === 0 && " "}
       {runs.map((run) => (
         <Run
@@ -67,16 +64,16 @@ interface RunProps extends TextLineProps {
   isHidden: boolean;
 }
 
-function Run({ run, isHidden, look, isInCode, onShowSpoilers, onLongPress, isInList }: RunProps) {
+function Run({ run, isHidden, look, inCode, onReveal, onLongPress, isInList }: RunProps) {
   const { text, spoiler, url, mention } = run;
   const isAboutMe = mentionsMe(mention, look.meId);
   const style = [
-    runStyle(run, look, isInCode),
+    runStyle(run, look, inCode),
     isAboutMe && { backgroundColor: look.ownMention },
     isHidden && { backgroundColor: look.spoiler, color: UNSEEN },
   ];
   if (isHidden && spoiler !== undefined) {
-    const show = () => onShowSpoilers([spoiler]);
+    const show = () => onReveal([spoiler]);
     return (
       <Text
         {...tappable(show, onLongPress)}
@@ -119,7 +116,7 @@ function tappable(onPress: TextProps["onPress"], onLongPress?: () => void): Text
   return { onPress, onLongPress, suppressHighlighting: true };
 }
 
-function runStyle(run: RichRun, look: TextLook, isInCode: boolean): TextStyle {
+function runStyle(run: RichRun, look: TextLook, inCode: boolean): TextStyle {
   const { bold, italic, strike, code, url, mention } = run;
   const isLink = url !== undefined;
   return {
@@ -129,7 +126,7 @@ function runStyle(run: RichRun, look: TextLook, isInCode: boolean): TextStyle {
     ...(italic && { fontStyle: "italic" }),
     ...(isLink && { color: look.link, textDecorationLine: "underline" }),
     ...(strike && { textDecorationLine: isLink ? "underline line-through" : "line-through" }),
-    ...(code && !isInCode && { backgroundColor: look.code }),
+    ...(code && !inCode && { backgroundColor: look.code }),
   };
 }
 

@@ -17,7 +17,7 @@ export interface MessageHandlers {
   onShowEdits: (row: MessageRow) => void;
   onVote: (messageId: string, optionId: string, poll: PollContent) => void;
   onShowVotes: (row: MessageRow) => void;
-  onAnswerMeetup: (messageId: string, answer: RsvpState) => void;
+  onAnswer: (messageId: string, answer: RsvpState) => void;
   /** Shows it on the chat's map. */
   onOpenMeetup: (row: MessageRow) => void;
   /** Undefined while there is no page to lead to. */

@@ -1,17 +1,6 @@
 import { expect, test } from "vitest";
 import type { Message } from "../db/messageQueries";
-import { endsInWords, fewEmojiOf } from "./messageText";
-
-test.each([
-  ["❤️", "❤️"],
-  [" 👍🏽 👩‍👩‍👧 🇪🇸 ", "👍🏽 👩‍👩‍👧 🇪🇸"],
-  ["🔥🔥🔥🔥", null],
-  ["ok 👍", null],
-  ["12", null],
-  ["", null],
-])("%j is drawn large as %j", (text, large) => {
-  expect(fewEmojiOf(textMessage(text))).toBe(large);
-});
+import { endsInWords } from "./messageText";
 
 test.each([
   ["Hello שלום", true],

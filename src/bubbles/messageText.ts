@@ -44,21 +44,3 @@ function runsLeftwards(text: string): boolean {
   const lastLine = text.slice(text.trimEnd().lastIndexOf("\n") + 1);
   return STARTS_LEFTWARD.test(text) || STARTS_LEFTWARD.test(lastLine);
 }
-
-const MOST_LARGE_EMOJI = 3;
-const LONGEST = 40;
-const PICTURE = String.raw`\p{Extended_Pictographic}[\uFE0F\p{Emoji_Modifier}]*`;
-const EMOJI = new RegExp(String.raw`\p{Regional_Indicator}{2}|${PICTURE}(?:\u200D${PICTURE})*`, "gu");
-
-/** The text of a message that is nothing but a few emoji: it is drawn large. */
-export function fewEmojiOf({ kind, content, deletedAt, undecryptable }: Message): string | null {
-  const { text } = content;
-  if (kind !== "text" || deletedAt !== null || undecryptable) return null;
-  if (typeof text !== "string" || text.length > LONGEST) return null;
-  let count = 0;
-  const rest = text.replace(EMOJI, () => {
-    count += 1;
-    return "";
-  });
-  return count > 0 && count <= MOST_LARGE_EMOJI && rest.trim() === "" ? text.trim() : null;
-}

@@ -3,7 +3,7 @@ import type { MessageBubbleProps } from "./messageProps";
 import { reactsToDoubleTap } from "./rowRules";
 
 const DOUBLE_TAP_MS = 300;
-const POP_MS = 700;
+const REACTION_POP_MS = 700;
 
 /** The second of two quick taps reacts. `popKey` is set while that is being shown, anew for each reaction. */
 export function useDoubleTap(message: MessageBubbleProps) {
@@ -14,7 +14,7 @@ export function useDoubleTap(message: MessageBubbleProps) {
 
   useEffect(() => {
     if (!pop) return;
-    const timer = setTimeout(() => setPop(null), POP_MS);
+    const timer = setTimeout(() => setPop(null), REACTION_POP_MS);
     return () => clearTimeout(timer);
   }, [pop]);
 

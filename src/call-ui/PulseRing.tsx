@@ -21,6 +21,7 @@ interface PulseRingProps {
 
 const WAVE = { duration: 1400, easing: Easing.out(Easing.quad) };
 const BACK = { duration: 200 };
+const BORDER = 3;
 
 /** Somebody is being rung, or speaks: rings grow out of the picture and fade away. */
 export function PulseRing({ active, color, size, children }: PulseRingProps) {
@@ -36,12 +37,14 @@ export function PulseRing({ active, color, size, children }: PulseRingProps) {
     progress.value = withRepeat(withTiming(1, WAVE), -1);
     return () => cancelAnimation(progress);
   }, [active, isStill, progress]);
+  // One that stands still lies around the picture: behind it, nobody would see it.
+  const least = isStill ? 1 + (2 * BORDER) / size : 1;
   const wave = useAnimatedStyle(
     () => ({
       opacity: active ? 0.55 * (1 - progress.value) : 0,
-      transform: [{ scale: 1 + 0.45 * progress.value }],
+      transform: [{ scale: least + 0.45 * progress.value }],
     }),
-    [active],
+    [active, least],
   );
 
   const circle = { borderRadius: size / 2, height: size, width: size };
@@ -55,5 +58,5 @@ export function PulseRing({ active, color, size, children }: PulseRingProps) {
 
 const styles = StyleSheet.create({
   box: { alignItems: "center", justifyContent: "center" },
-  ring: { borderWidth: 3, pointerEvents: "none", position: "absolute" },
+  ring: { borderWidth: BORDER, pointerEvents: "none", position: "absolute" },
 });

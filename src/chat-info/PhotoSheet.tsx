@@ -14,7 +14,7 @@ export function PhotoSheet() {
   const theme = useTheme();
   const { chat, sheet, show, save } = useInfoPage();
 
-  const choose = async () => {
+  const choosePhoto = async () => {
     try {
       const photo = await pickAvatar();
       if (!photo) return;
@@ -24,6 +24,7 @@ export function PhotoSheet() {
       void tell(t("Something went wrong"), errorMessage(error));
     }
   };
+  const removePhoto = () => save(() => api.conversations.setPhoto(chat.id, null));
   return (
     <BottomSheet visible={sheet?.name === "photo"} title={t("Group photo")} onClose={() => show(null)}>
       <SheetRow
@@ -31,7 +32,7 @@ export function PhotoSheet() {
         label={t("Choose photo")}
         onPress={() => {
           show(null);
-          void choose();
+          void choosePhoto();
         }}
       />
       {chat.avatarBlobId && (
@@ -41,7 +42,7 @@ export function PhotoSheet() {
           destructive
           onPress={() => {
             show(null);
-            void save(() => api.conversations.setPhoto(chat.id, null));
+            void removePhoto();
           }}
         />
       )}

@@ -130,6 +130,7 @@ function MapRow() {
       icon="map-outline"
       tint="#12A5C9"
       label={t("Map & live location")}
+      spoken={t("Map and live location")}
       description={t("Share where you are with this chat")}
       onPress={() => router.push({ pathname: "/chat/[id]/map", params: { id } })}
     />

@@ -10,8 +10,9 @@ import { KeyboardSpacer } from "../ui/keyboard";
 import { ThemedView } from "../ui/Text";
 import { ChatSounds } from "../voice/ChatSounds";
 import { EditHistorySheet } from "./actions/EditHistorySheet";
-import { MessageActions } from "./actions/MessageActions";
+import { MessageActionSheet } from "./actions/MessageActionSheet";
 import { MessageInfoSheet } from "./actions/MessageInfoSheet";
+import { ReactionPicker } from "./actions/ReactionPicker";
 import { VotesSheet } from "./actions/VotesSheet";
 import { ChatControlsContext, ChatFactsContext, useChatControls, usePanel } from "./chatControls";
 import { BottomArea } from "./composer/BottomArea";
@@ -109,7 +110,8 @@ const Sheets = memo(function Sheets() {
   const reportTarget = usePanel((state) => state.reportTarget);
   return (
     <>
-      <MessageActions />
+      <MessageActionSheet />
+      <ReactionPicker />
       <EditHistorySheet />
       <MessageInfoSheet />
       <VotesSheet />

@@ -8,7 +8,7 @@ import { E2eeError } from "./e2eeError";
 import { identityOf, verifiedKeyOf } from "./identity";
 import { lastReplacement, type MemberDevice, peopleIn, rightsOf } from "./keyRights";
 import { toB64 } from "./primitives";
-import { isSealed } from "./sealedChats";
+import { encryptedSince, isSealed } from "./sealedChats";
 
 /** For whom a chat's messages are sealed. */
 export interface DevicePlan {
@@ -93,15 +93,11 @@ export class DevicePlans {
 
   /** From `at` on the chat is sealed for good; the earliest time counts. */
   markEncrypted(db: AppDatabase, conversationId: string, at = Date.now()) {
+    const since = encryptedSince(db, conversationId);
+    if (since !== null && since <= at) return;
     const isConversation = eq(conversations.id, conversationId);
-    const chat = db
-      .select({ since: conversations.e2eeSince })
-      .from(conversations)
-      .where(isConversation)
-      .get();
-    if (!chat || (chat.since !== null && chat.since <= at)) return;
-    db.update(conversations).set({ e2eeSince: at }).where(isConversation).run();
-    if (chat.since === null) this.forget(conversationId);
+    const { changes } = db.update(conversations).set({ e2eeSince: at }).where(isConversation).run();
+    if (since === null && changes > 0) this.forget(conversationId);
   }
 
   private generationOf(conversationId: string): number {

@@ -2,7 +2,7 @@ import { and, desc, eq } from "drizzle-orm";
 import type { AppDatabase } from "../db/handle";
 import { messageEdits, messages } from "../db/schema/chats";
 import { sealedReactions, senderKeys } from "../db/schema/encryption";
-import { ftsUpdate, searchableText } from "../db/search";
+import { ftsIndex, searchableText } from "../db/search";
 import { errorText } from "../foundation/errorText";
 import { type OpaqueContent, PollContent } from "../model/content";
 import { isJsonObject } from "../model/json";
@@ -143,7 +143,7 @@ export class Opener {
 
     const text = searchableText(message.kind, content);
     if (text !== null && message.deletedAt === null && !message.hiddenLocally) {
-      ftsUpdate(db, new Map([[message.id, text]]));
+      ftsIndex(db, new Map([[message.id, text]]));
     }
     return true;
   }

@@ -6,12 +6,16 @@ import { kv } from "../db/schema/queues";
 
 /** Whether anything was ever sealed in the chat. From then on, nothing leaves for it in the clear. */
 export function isSealed(db: AppDatabase, conversationId: string): boolean {
+  return encryptedSince(db, conversationId) !== null || hasKeyInUse(db, conversationId);
+}
+
+export function encryptedSince(db: AppDatabase, conversationId: string): number | null {
   const chat = db
     .select({ since: conversations.e2eeSince })
     .from(conversations)
     .where(eq(conversations.id, conversationId))
     .get();
-  return (chat?.since ?? null) !== null || hasKeyInUse(db, conversationId);
+  return chat?.since ?? null;
 }
 
 /** In `kv`, once the database was used with keys of the account. Names their device. */

@@ -46,9 +46,8 @@ export class Sealing {
       case "message.edit":
         return this.sealEdit(frame);
       case "reaction.set":
-        return this.sealReactionSet(frame);
       case "reaction.unset":
-        return this.sealReactionUnset(frame);
+        return this.sealReactionFrame(frame);
       default:
         return frame;
     }
@@ -75,7 +74,7 @@ export class Sealing {
     content: OpaqueContent,
   ): Promise<OpaqueContent | null> {
     if (isEnvelope(content)) return content;
-    return this.inTurn(conversationId, async () => {
+    return this.serialized(conversationId, async () => {
       const job = this.jobFor(conversationId, NO_KEYS_TO_SEND);
       if (!job) return null;
       const plan = await this.plans.planFor(job, conversationId);
@@ -102,10 +101,16 @@ export class Sealing {
     return content ? { ...frame, content } : frame;
   }
 
-  private async sealReactionSet(frame: Frame<"reaction.set">): Promise<ClientFrame> {
+  private async sealReactionFrame(frame: Frame<"reaction.set" | "reaction.unset">): Promise<ClientFrame> {
+    const { conversationId } = this.messageOf(frame.messageId, msg("The message is gone"), NO_KEYS_TO_REACT);
+    return frame.type === "reaction.set"
+      ? this.sealReaction(frame, conversationId)
+      : this.sealRemoval(frame, conversationId);
+  }
+
+  private sealReaction(frame: Frame<"reaction.set">, conversationId: string): Promise<ClientFrame> {
     const { ref, messageId, emoji } = frame;
-    const { conversationId } = this.messageOf(messageId, msg("The message is gone"), NO_KEYS_TO_REACT);
-    return this.inTurn(conversationId, async () => {
+    return this.serialized(conversationId, async () => {
       const job = this.jobFor(conversationId, NO_KEYS_TO_REACT);
       if (!job) return frame;
       const plan = await this.plans.planFor(job, conversationId);
@@ -128,10 +133,11 @@ export class Sealing {
     });
   }
 
-  private async sealReactionUnset(removal: Frame<"reaction.unset"> & QueuedRemoval): Promise<ClientFrame> {
-    const { reactionIds: noted = [], ...frame } = removal;
+  private sealRemoval(
+    { reactionIds: noted = [], ...frame }: Frame<"reaction.unset"> & QueuedRemoval,
+    conversationId: string,
+  ): ClientFrame {
     const { ref, messageId, emoji } = frame;
-    const { conversationId } = this.messageOf(messageId, msg("The message is gone"), NO_KEYS_TO_REACT);
     const job = this.jobFor(conversationId, NO_KEYS_TO_REACT);
     if (!job) return frame;
     const stored = sealedIdsOf(job.db, messageId, job.session.userId, emoji);
@@ -178,7 +184,7 @@ export class Sealing {
     return null;
   }
 
-  private inTurn<Result>(conversationId: string, work: () => Promise<Result>): Promise<Result> {
+  private serialized<Result>(conversationId: string, work: () => Promise<Result>): Promise<Result> {
     const previous = this.queues.get(conversationId) ?? Promise.resolve();
     const turn = previous.then(work, work);
     this.queues.set(conversationId, turn);

@@ -11,7 +11,7 @@ import { MIGRATIONS, migrateNow } from "./migrations";
 import { openDatabase } from "./openDatabase";
 import { messages } from "./schema/chats";
 import { kv } from "./schema/queues";
-import { ftsSearch, ftsUpdate } from "./search";
+import { ftsIndex, ftsSearch } from "./search";
 import { addMessage } from "./testing/rows";
 
 const SECRET = "zanzibar";
@@ -39,12 +39,12 @@ test.each([
   const ids = Array.from({ length: count }, (_, index) => `m${index}`);
   db.transaction(() => {
     for (const id of ids) addMessage(db, id, 1, { content: { text: SECRET } });
-    ftsUpdate(db, new Map(ids.map((id) => [id, SECRET])));
+    ftsIndex(db, new Map(ids.map((id) => [id, SECRET])));
   });
   expect(isReadable()).toBe(true);
 
   db.update(messages).set({ content: {} }).run();
-  ftsUpdate(db, new Map(ids.map((id) => [id, null])));
+  ftsIndex(db, new Map(ids.map((id) => [id, null])));
   leave();
   expect(isReadable()).toBe(false);
   setAppPhase("active");
@@ -66,8 +66,8 @@ test("the first start after an update takes along what the older version left", 
   const connection = openConnection(name);
   const old = handleOver(() => connection);
   migrateNow(old, MIGRATIONS);
-  for (const id of ["kept", "gone"]) addMessage(old, id, 1, { content: { text: SECRET + id } });
-  ftsUpdate(old, new Map(["kept", "gone"].map((id) => [id, SECRET + id])));
+  for (const id of ["gone", "kept"]) addMessage(old, id, 1, { content: { text: SECRET + id } });
+  ftsIndex(old, new Map(["gone", "kept"].map((id) => [id, SECRET + id])));
   old.run(sql`delete from messages_fts where message_id = 'gone'`);
   old.delete(messages).where(sql`id = 'gone'`).run();
   connection.close();

@@ -24,7 +24,7 @@ import {
 } from "./messageQueries";
 import { markCallsSeen, missedCallsSince } from "./missedCalls";
 import { activeMemberIds, allMemberIds, getUser, listMembers } from "./peopleQueries";
-import { ftsAddNew, ftsRemove, ftsSearch, ftsUpdate } from "./search";
+import { ftsAddNew, ftsIndex, ftsRemove, ftsSearch } from "./search";
 import { filesIn, linksIn, mediaIn, sharedCounts } from "./sharedContent";
 import { openRecorded } from "./testing/recordStatements";
 import { addChat, addMember, addMessage, ME } from "./testing/rows";
@@ -73,10 +73,10 @@ test.each<[string, number, (db: AppDatabase) => unknown]>([
   ["ftsSearch", 3, () => ftsSearch(db, "hello")],
   ["ftsAddNew", 1, () => ftsAddNew(db, new Map([["first", "hello"]]))],
   [
-    "ftsUpdate",
+    "ftsIndex",
     2,
     () =>
-      ftsUpdate(
+      ftsIndex(
         db,
         new Map([
           ["first", "bye"],

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from "vitest";
 import type { AppDatabase } from "./handle";
 import { openDatabase } from "./openDatabase";
-import { ftsSearch, ftsUpdate } from "./search";
+import { ftsIndex, ftsSearch } from "./search";
 import { ANA, addMessage } from "./testing/rows";
 
 let db: AppDatabase;
@@ -11,7 +11,7 @@ beforeEach(() => {
 
 function add(body: string, seq: number, message: Parameters<typeof addMessage>[3] = {}) {
   addMessage(db, body, seq, message);
-  ftsUpdate(db, new Map([[body, body]]));
+  ftsIndex(db, new Map([[body, body]]));
 }
 const found = (text: string, options?: Parameters<typeof ftsSearch>[2]) =>
   ftsSearch(db, text, options).map(({ messageId }) => messageId);

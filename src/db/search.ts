@@ -139,7 +139,7 @@ export function ftsRemove(db: AppDatabase, messageId: string) {
  * What each message, by its id, is found by from now on; null takes it out. Run it beside the messages' own change,
  * in one transaction. Nothing is written where the text is the same.
  */
-export function ftsUpdate(db: AppDatabase, bodies: ReadonlyMap<string, string | null>) {
+export function ftsIndex(db: AppDatabase, bodies: ReadonlyMap<string, string | null>) {
   const removed = [...bodies].filter(([, body]) => body === null).map(([id]) => id);
   const remove = () =>
     db.run(sql`

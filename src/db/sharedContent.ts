@@ -16,6 +16,8 @@ interface SharedItem {
 }
 
 export interface SharedFile extends SharedItem {
+  /** Among the files of its message, which may have one twice. */
+  place: number;
   attachment: StoredAttachment;
 }
 
@@ -124,7 +126,7 @@ function withFiles(db: AppDatabase, conversationId: string, isFile: "=" | "<>", 
     where conversation_id = ${conversationId} and ${HAS_FILES} and kind ${sql.raw(isFile)} 'file' and ${IS_SHOWN}
     order by at desc limit ${limit}`);
   return rows.flatMap(({ content, ...item }) =>
-    attachmentsOf(contentOf(content)).map((attachment) => ({ ...item, attachment })),
+    attachmentsOf(contentOf(content)).map((attachment, place) => ({ ...item, attachment, place })),
   );
 }
 

@@ -1,7 +1,7 @@
 import { getDocumentAsync } from "expo-document-picker";
 import { mimeFromName } from "../media-pipeline/fileNames";
 import { fileStore } from "../platform/fileStore";
-import { takeOver } from "../platform/pickedFile";
+import { adopt } from "../platform/pickedFile";
 import { whenSheetsSettled } from "../ui/sheets";
 
 /** A file of any kind, as the person chose it. */
@@ -23,7 +23,7 @@ export async function pickDocuments(): Promise<PickedFile[]> {
     base64: false,
   });
   return (assets ?? []).map((asset) => {
-    takeOver(asset);
+    adopt(asset);
     const { uri, name, mimeType, size } = asset;
     return {
       uri,

@@ -13,7 +13,7 @@ import { type PreparedImage, prepareImage, STANDARD_IMAGE_EDGE } from "../media-
 import { dropTemp } from "../media-pipeline/staging";
 import { LIMITS } from "../model/limits";
 import { appSettings } from "../platform/appSettings";
-import { takeOver } from "../platform/pickedFile";
+import { adopt } from "../platform/pickedFile";
 import { pictureScaler } from "../platform/pictureScaler";
 import { videoTools } from "../platform/videoTools";
 import { ask, tell } from "../ui/ask";
@@ -65,6 +65,7 @@ export async function pickMomentPhoto(source: "camera" | "library"): Promise<Pic
 
 const AVATAR_EDGE = 512;
 const COVER_WIDTH = 1600;
+const COVER_QUALITY = 0.82;
 
 /** A square photo of the person's choice, for a profile or a group. Null when they choose none. */
 export function pickAvatar(): Promise<PreparedImage | null> {
@@ -73,10 +74,14 @@ export function pickAvatar(): Promise<PreparedImage | null> {
 
 /** A wide one, for the head of a profile. */
 export function pickCover(): Promise<PreparedImage | null> {
-  return pickCut([16, 9], COVER_WIDTH);
+  return pickCut([16, 9], COVER_WIDTH, COVER_QUALITY);
 }
 
-async function pickCut(aspect: [number, number], width: number): Promise<PreparedImage | null> {
+async function pickCut(
+  aspect: [number, number],
+  width: number,
+  quality?: number,
+): Promise<PreparedImage | null> {
   await whenSheetsSettled();
   const { assets } = await launchImageLibraryAsync({
     ...AS_TAKEN,
@@ -87,7 +92,8 @@ async function pickCut(aspect: [number, number], width: number): Promise<Prepare
   const picked = assets?.[0];
   if (!picked) return null;
   // Browsers have no step for cutting it to shape.
-  const photo = await pictureScaler.toShape(picked.uri, width, Math.round((width * aspect[1]) / aspect[0]));
+  const height = Math.round((width * aspect[1]) / aspect[0]);
+  const photo = await pictureScaler.toShape(picked.uri, width, height, quality);
   dropTemp(picked.uri);
   return { kind: "image", mime: "image/jpeg", ...photo };
 }
@@ -101,7 +107,7 @@ export async function prepareAssets(
   const problems: unknown[] = [];
   // One after the other: each decoded photo takes tens of megabytes.
   for (const asset of assets) {
-    takeOver(asset);
+    adopt(asset);
     try {
       prepared.push(asset.type === "video" ? await prepareVideo(asset) : await preparePicked(asset, options));
     } catch (error) {

@@ -29,7 +29,7 @@ interface CacheEntry {
   isUnfinished: boolean;
 }
 
-const EXTENSIONS: Record<string, string> = {
+export const EXTENSIONS: Record<string, string> = {
   "image/jpeg": "jpg",
   "image/png": "png",
   "image/webp": "webp",

@@ -17,8 +17,9 @@ export interface PreparedImage extends MadePicture {
 export function prepareImage(
   place: string,
   longestEdge: number = STANDARD_IMAGE_EDGE,
+  quality?: number,
 ): Promise<PreparedImage> {
-  return photo(pictureScaler.toJpeg(place, longestEdge));
+  return photo(pictureScaler.toJpeg(place, longestEdge, quality));
 }
 
 /** The same for a picture from elsewhere, of which nobody has said how large it is. */

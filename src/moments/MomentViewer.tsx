@@ -105,7 +105,9 @@ export function MomentViewer() {
                 )}
               </View>
             </View>
-            {actions.burst && <Burst {...actions.burst} onEnd={actions.endBurst} />}
+            {actions.burst && (
+              <Burst key={actions.burst.key} emoji={actions.burst.emoji} onEnd={actions.endBurst} />
+            )}
           </Animated.View>
         </GestureDetector>
       )}

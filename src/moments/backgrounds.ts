@@ -2,7 +2,7 @@ import type { MomentBackground } from "../model/moments";
 import type { Color } from "../ui/colors";
 
 /** Behind the words of a text moment, from the top left corner to the bottom right one. */
-const MOMENT_BACKGROUNDS: Readonly<Record<MomentBackground, readonly [Color, Color, Color]>> = {
+export const MOMENT_BACKGROUNDS: Readonly<Record<MomentBackground, readonly [Color, Color, Color]>> = {
   violet: ["#3B2BD9", "#7C6CFF", "#C471ED"],
   sunset: ["#F83600", "#FE8C00", "#F9D423"],
   ocean: ["#000851", "#1CB5E0", "#7FF0FF"],

@@ -19,7 +19,7 @@ import { cancelStrayReminders } from "./clearing";
 import { ACTION_CALL_BACK } from "./kinds";
 import { accountOf, fieldsOf } from "./pushData";
 import { configureNotifications, registerForPush } from "./registration";
-import { isActionResponse, responseData, responseKey, targetOf } from "./responses";
+import { isActionResponse, missedCallOf, responseData, responseKey, targetOf } from "./responses";
 import { tapTarget } from "./tapTarget";
 
 /** The chat list is drawn by then, and the chat slides in over it. */
@@ -108,12 +108,13 @@ async function follow(response: NotificationResponse, meId: string) {
       toast(errorMessage(error), "error"),
     );
   }
-  const { type, linkId, conversationId, kind } = fieldsOf(data) ?? {};
   if (response.actionIdentifier === ACTION_CALL_BACK) {
-    if (typeof conversationId !== "string") return;
-    goToChat(conversationId);
-    return startCall(conversationId, kind === "video" ? "video" : "voice");
+    const call = missedCallOf(data);
+    if (!call) return;
+    goToChat(call.conversationId);
+    return startCall(call.conversationId, call.kind);
   }
+  const { type, linkId } = fieldsOf(data) ?? {};
   if (type === "call-link.guest") {
     const secret = typeof linkId === "string" && myCallLinkSecret(linkId);
     if (secret) router.push({ pathname: "/call-link", params: { k: secret } });

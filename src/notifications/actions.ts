@@ -12,9 +12,6 @@ import { recentNames } from "./recentNames";
 import { handleNotificationResponse } from "./responses";
 import { sealReply } from "./sealReply";
 
-const HANDLED = "notifications:handled";
-const MAX_HANDLED = 50;
-
 /** Carries out what a button of a notification asks for, with or without a running app. */
 export function runNotificationAction(response: NotificationResponse, engine: SyncEngine | null) {
   return handleNotificationResponse(response, {
@@ -27,16 +24,23 @@ export function runNotificationAction(response: NotificationResponse, engine: Sy
     post: (path, body, token) => apiFetch(path, { method: "POST", body, token }),
     seal: sealReply,
     dismiss: notifications.dismiss,
-    handled: recentNames(db, HANDLED, MAX_HANDLED),
-    async tellFailed(conversationId, to, text) {
+    handled: handledResponses(),
+    async notifyFailed(conversationId, to, text) {
       if (to === null || to === (await ownId())) keepAsDraft(conversationId, text, engine !== null);
-      await tellReplyFailed(conversationId, to);
+      await notifyReplyFailed(conversationId, to);
     },
   });
 }
 
+const HANDLED = "notifications:handled";
+const MAX_HANDLED = 50;
+
+function handledResponses() {
+  return recentNames(db, HANDLED, MAX_HANDLED);
+}
+
 /** A later failure in the same chat takes its place. */
-function tellReplyFailed(conversationId: string, to: string | null) {
+function notifyReplyFailed(conversationId: string, to: string | null) {
   return notifications.show(`reply-failed-${conversationId}`, {
     title: t("Couldn't send your reply"),
     body: t("Tap to open the chat and send it again."),

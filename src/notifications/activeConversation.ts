@@ -12,13 +12,13 @@ export function isActiveConversation(conversationId: unknown): boolean {
 /** Answers how to end it. The next chat may have come to the front before. */
 export function setActiveConversation(conversationId: string): () => void {
   active = conversationId;
-  if (notifications.goWhenRead) clearShown(conversationId).catch(() => {});
+  if (notifications.goWhenRead) clearChatNotifications(conversationId).catch(() => {});
   return () => {
     if (active === conversationId) active = null;
   };
 }
 
-async function clearShown(conversationId: string) {
+async function clearChatNotifications(conversationId: string) {
   for (const { id, data } of await notifications.shown()) {
     if (fieldsOf(data)?.conversationId === conversationId) await notifications.dismiss(id);
   }

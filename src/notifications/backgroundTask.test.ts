@@ -1,7 +1,7 @@
 import { eq } from "drizzle-orm";
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
 import { type Device, logIn, startService } from "../../service/testing/people";
-import { deleteSignIn, storeSignIn } from "../auth/storedSignIn";
+import { clearPersisted, persist } from "../auth/storedSignIn";
 import { TestPhone, TestService } from "../crypto/testing/phones";
 import { db } from "../db/connection";
 import { conversations } from "../db/schema/chats";
@@ -40,7 +40,7 @@ beforeEach(async () => {
   ana = await service.signIn(anaName);
   await ana.api.me.update({ displayName: "Ana" });
   ben = await logIn(benName);
-  await storeSignIn(ben, MAIN_SLOT);
+  await persist(ben, MAIN_SLOT);
   chat = (await ana.api.conversations.createDirect(ben.user.id)).id;
 
   const keys = new TestService();
@@ -139,7 +139,7 @@ test.each<[what: string, happens: () => Promise<unknown>, expected: Look[]]>([
   [
     "no word when previews are off, though the service hasn't heard of that",
     async () => {
-      await storeSignIn({ ...ben, user: { ...ben.user, pushPreviews: false } }, MAIN_SLOT);
+      await persist({ ...ben, user: { ...ben.user, pushPreviews: false } }, MAIN_SLOT);
       await say("Secret");
     },
     [{ title: undefined, body: "New message", category: undefined }],
@@ -152,10 +152,10 @@ test.each<[what: string, happens: () => Promise<unknown>, expected: Look[]]>([
     async () => {
       await say("Secret");
       const other = newSlot();
-      await storeSignIn(ben, other);
-      await storeSignIn(await logIn(anaName), MAIN_SLOT);
+      await persist(ben, other);
+      await persist(await logIn(anaName), MAIN_SLOT);
       await deliver();
-      await deleteSignIn(other);
+      await clearPersisted(other);
       dropSlot(other);
     },
     [{ title: undefined, body: expect.stringMatching(/^New message for @ben/), category: undefined }],
@@ -164,18 +164,18 @@ test.each<[what: string, happens: () => Promise<unknown>, expected: Look[]]>([
     "a message to each of two accounts that are in the chat",
     async () => {
       const other = newSlot();
-      await storeSignIn(await logIn(anaName), other);
+      await persist(await logIn(anaName), other);
       await say("Hi");
       await deliver((pushes) => [
         ...pushes.map((push) => ({ ...push, data: { ...push.data, to: ana.userId } })),
         ...pushes,
       ]);
-      await deleteSignIn(other);
+      await clearPersisted(other);
       dropSlot(other);
     },
     [{ body: expect.stringMatching(/^New message for @ana/) }, { title: "Ana", body: "Hi" }],
   ],
-  ["nothing for an account that was signed out", () => say("Hi").then(() => deleteSignIn(MAIN_SLOT)), []],
+  ["nothing for an account that was signed out", () => say("Hi").then(() => clearPersisted(MAIN_SLOT)), []],
 ])("the closed phone shows %s", async (_what, happens, expected) => {
   await happens();
   await deliver();

@@ -40,7 +40,7 @@ async function handleEvent(event: unknown): Promise<unknown> {
   const goneId = goneMessageOf(event.data);
   if (goneId) return takeBack(goneId, accountOf(event.data));
   const push = sealedPushOf(event.data);
-  return push ? showPush(push) : runCallPush(event.data);
+  return push ? runSealedPush(push) : runCallPush(event.data);
 }
 
 /** Remembered, since the push of the message itself may come later. */
@@ -52,15 +52,20 @@ async function takeBack(messageId: string, to: string | null) {
   await notifications.cancel(CALL_PLAN + messageId);
 }
 
-async function showPush(push: SealedPush) {
+async function runSealedPush(push: SealedPush) {
   const signIn = await ownSignIn();
   const isOwn = signIn.state === "present" && (push.to === null || push.to === signIn.me.id);
   if (!isOwn) return showForOther(push);
   const own = { ...push, to: signIn.me.id };
   const outcome = await showSealedPush(own, notifications, pushedMessages(db));
-  if (outcome === "duplicate" || push.seq === undefined || isConnected()) return;
+  if (outcome !== "duplicate") await reportDelivered(push, signIn.token);
+}
+
+/** The connection does it where there is one. */
+async function reportDelivered({ conversationId, seq }: SealedPush, token: string) {
+  if (seq === undefined || isConnected()) return;
   await loadApiUrl(); // or the token would go to the default server
-  await api.conversations.delivered(push.conversationId, push.seq, signIn.token);
+  await api.conversations.delivered(conversationId, seq, token);
 }
 
 /** Sent before its account was put aside, or signed out. Only the account's own database opens the message. */

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from "vitest";
-import { storeSignIn } from "../auth/storedSignIn";
+import { persist } from "../auth/storedSignIn";
 import { db } from "../db/connection";
 import type { Message } from "../db/messageQueries";
 import { conversations, messages, users } from "../db/schema/chats";
@@ -12,7 +12,7 @@ import { noticeOf } from "./pageNotices";
 
 beforeEach(async () => {
   const user = { id: ME, pushPreviews: true } as Me;
-  await storeSignIn({ token: "token", deviceId: "page", user }, MAIN_SLOT);
+  await persist({ token: "token", deviceId: "page", user }, MAIN_SLOT);
   notificationPhone.reset();
   for (const table of [messages, conversations, users]) db.delete(table).run();
   const ana = { id: ANA, username: "ana", displayName: "Ana", createdAt: 1, updatedAt: 1 };

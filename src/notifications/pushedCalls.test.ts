@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
 import { type Device, logIn, startService } from "../../service/testing/people";
-import { deleteSignIn, storeSignIn } from "../auth/storedSignIn";
+import { clearPersisted, persist } from "../auth/storedSignIn";
 import { db } from "../db/connection";
 import { kv } from "../db/schema/queues";
 import { dropSlot, MAIN_SLOT, newSlot } from "../foundation/accountSlots";
@@ -36,7 +36,7 @@ beforeEach(async () => {
   [ana] = await service.join(`ana${++round}`, `ben${round}`);
   await ana.api.me.update({ displayName: "Ana <3" });
   ben = await logIn(`ben${round}`);
-  await storeSignIn(ben, MAIN_SLOT);
+  await persist(ben, MAIN_SLOT);
   chat = (await ana.api.conversations.createDirect(ben.user.id)).id;
 });
 
@@ -105,8 +105,8 @@ test("an account that is put aside doesn't ring, and nobody declines in its name
   call();
   await deliver();
   const aside = newSlot();
-  await storeSignIn(ben, aside);
-  await storeSignIn(await logIn(`ana${round}`), MAIN_SLOT);
+  await persist(ben, aside);
+  await persist(await logIn(`ana${round}`), MAIN_SLOT);
   await callPhone.press(callNow().callId, "decline");
   expect(callNow()).toMatchObject({ state: "ringing", declined: [] });
 
@@ -115,12 +115,12 @@ test("an account that is put aside doesn't ring, and nobody declines in its name
   await deliver();
   expect(callPhone.rings).toBe(1);
   expect(notificationPhone.shown.map(({ content }) => content.body)).toContain(`@ben${round}`);
-  await deleteSignIn(aside);
+  await clearPersisted(aside);
   dropSlot(aside);
 });
 
 test("nobody signed in, nobody rings", async () => {
-  await deleteSignIn(MAIN_SLOT);
+  await clearPersisted(MAIN_SLOT);
   call();
   await deliver();
   expect([callPhone.rings, notificationPhone.shown]).toEqual([0, []]);

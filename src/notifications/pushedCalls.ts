@@ -2,8 +2,8 @@ import { confirmRing } from "../calls/callActions";
 import { useCallStore } from "../calls/callStore";
 import { answerFromPhone } from "../calls/phone/answerFromPhone";
 import { whenInFront } from "../calls/phone/appIsOpen";
-import { callPushOf, handleCallPush, type RingOverPush, type RingPush } from "../calls/phone/callPushes";
-import { declineRing } from "../calls/phone/declineRing";
+import { type CallPush, callPushOf, handleCallPush } from "../calls/phone/callPushes";
+import { declineFromRing } from "../calls/phone/declineFromRing";
 import { endedRings } from "../calls/phone/endedRings";
 import { nativeCalls } from "../calls/phone/nativeCallsInUse";
 import { ringIncoming, stopRinging } from "../calls/phone/ringing";
@@ -31,7 +31,7 @@ export async function runCallPush(data: unknown): Promise<Outcome> {
   if (push.type === "call.end") ended.note(push.callId);
   const isOver = () => push.type === "call" && ended.isOver(push);
   // What the connection tells is newer.
-  if (isOver() || (push.type === "call" && isConnected() && (appActive() || isKnown(push.callId)))) {
+  if (isOver() || (push.type === "call" && isConnected() && (appActive() || knownCall(push.callId)))) {
     await nativeCalls.whenQuiet(push.callId); // without a network, nobody else would end what rings already
     return "ignored";
   }
@@ -60,13 +60,13 @@ export async function onRingButton(button: RingButton, data: unknown) {
   const signIn = await ownSignIn();
   // The phone has changed accounts since it began to ring.
   if (signIn.state !== "present" || signIn.me.id !== to) return;
-  if (button === "decline") return declineRing(conversationId, ringId);
+  if (button === "decline") return declineFromRing(conversationId, ringId);
   await whenInFront();
   await answerFromPhone(conversationId, kind === "video" ? "video" : "voice", String(callId));
 }
 
 /** Only in its own account can it be answered, so this doesn't ring. A tap leads there. */
-async function showForOther(push: RingPush | RingOverPush, to: string | null): Promise<Outcome> {
+async function showForOther(push: CallPush, to: string | null): Promise<Outcome> {
   if (push.type === "call.end") {
     await notifications.dismiss(push.callId);
     return "stopped";
@@ -79,7 +79,7 @@ async function showForOther(push: RingPush | RingOverPush, to: string | null): P
 }
 
 function notify(
-  { conversationId, callId }: RingPush | RingOverPush,
+  { conversationId, callId }: CallPush,
   { id, title, body, to }: { id: string; title: string; body: string; to: string },
 ) {
   const data = { type: "call", conversationId, callId, to };
@@ -91,6 +91,6 @@ async function dismiss(callId: string) {
   await notifications.dismiss(callId);
 }
 
-function isKnown(callId: string): boolean {
+function knownCall(callId: string): boolean {
   return [...useCallStore.getState().byConversation.values()].some((call) => call.callId === callId);
 }

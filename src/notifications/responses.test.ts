@@ -2,17 +2,17 @@ import { beforeEach, expect, test } from "vitest";
 import { UUID_RE } from "../model/ids";
 import type { NotificationResponse } from "../platform/notificationContract";
 import { replyId } from "./replyId";
-import { handleNotificationResponse, type ResponseTools } from "./responses";
+import { handleNotificationResponse, type ResponseDeps } from "./responses";
 
 const ENVELOPE = { e2ee: 1, sk: "key", it: 0, dv: "phone", n: "n", c: "c", sg: "sg" };
 
 let done: string[];
-let tools: ResponseTools;
+let deps: ResponseDeps;
 
 beforeEach(() => {
   done = [];
   const handled = new Set<string>();
-  tools = {
+  deps = {
     engine: null,
     signIn: async () => ({ userId: "ben", deviceId: "phone", token: "token" }),
     post: async (path, body) => {
@@ -22,7 +22,7 @@ beforeEach(() => {
     seal: async (reply) => ({ ...reply, content: ENVELOPE }),
     dismiss: async () => void done.push("dismissed"),
     handled: { has: (key) => handled.has(key), add: (key) => handled.add(key) },
-    tellFailed: async (_chat, _to, text) => void done.push(`told that “${text}” failed`),
+    notifyFailed: async (_chat, _to, text) => void done.push(`told that “${text}” failed`),
   };
 });
 
@@ -47,7 +47,7 @@ const engine = (state: "synced" | "connecting") => ({
 const FAILED = ["dismissed", "told that “Yes” failed"];
 
 test.each<
-  [what: string, response: NotificationResponse, change: () => Partial<ResponseTools>, string, string[]]
+  [what: string, response: NotificationResponse, change: () => Partial<ResponseDeps>, string, string[]]
 >([
   [
     "an answer goes out sealed and reads the chat",
@@ -95,22 +95,22 @@ test.each<
     [],
   ],
 ])("%s", async (_what, response, change, outcome, expected) => {
-  expect(await handleNotificationResponse(response, { ...tools, ...change() })).toBe(outcome);
+  expect(await handleNotificationResponse(response, { ...deps, ...change() })).toBe(outcome);
   expect(done).toEqual(expected);
 });
 
 test("an answer goes out once, though background task and app both get it, and a later start again", async () => {
   const response = press("reply", "Yes");
-  const outcomes = [1, 2].map(() => handleNotificationResponse(response, tools));
+  const outcomes = [1, 2].map(() => handleNotificationResponse(response, deps));
   expect(await Promise.all(outcomes)).toEqual(["replied", "ignored"]);
-  expect(await handleNotificationResponse(response, tools)).toBe("ignored");
+  expect(await handleNotificationResponse(response, deps)).toBe("ignored");
 });
 
 test("a mark that failed can be tried again", async () => {
   const response = press("read");
   const post = async () => Promise.reject(new Error("No network"));
-  expect(await handleNotificationResponse(response, { ...tools, post })).toBe("failed");
-  expect(await handleNotificationResponse(response, tools)).toBe("read");
+  expect(await handleNotificationResponse(response, { ...deps, post })).toBe("failed");
+  expect(await handleNotificationResponse(response, deps)).toBe("read");
 });
 
 test("the id of an answer follows from device and notification alone", () => {

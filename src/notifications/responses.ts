@@ -1,5 +1,6 @@
 import { isEnvelope } from "../crypto/senderKeys";
 import type { SendMessageInput } from "../model/clientFrames";
+import type { CallKind } from "../model/enumerations";
 import { isJsonObject } from "../model/json";
 import type { NotificationResponse } from "../platform/notificationContract";
 import type { SyncEngine } from "../sync/engine";
@@ -8,7 +9,7 @@ import { accountOf, fieldsOf } from "./pushData";
 import type { RecentNames } from "./recentNames";
 import { replyId } from "./replyId";
 
-export interface ResponseTools {
+export interface ResponseDeps {
   /** Null while none runs. */
   engine: Pick<SyncEngine, "state" | "sendMessage" | "markRead"> | null;
   /** Who is signed in here, read anew for each response. */
@@ -20,7 +21,7 @@ export interface ResponseTools {
   dismiss(notificationId: string): Promise<void>;
   /** What was carried out, also by an earlier run of the app. */
   handled: RecentNames;
-  tellFailed(conversationId: string, to: string | null, text: string): Promise<void>;
+  notifyFailed(conversationId: string, to: string | null, text: string): Promise<void>;
 }
 
 type Outcome = "opened" | "ignored" | "replied" | "read" | "failed";
@@ -31,21 +32,21 @@ const underWay = new Set<string>();
 /** Answers to a notification and marks its chat as read. Taps are left to the caller. */
 export async function handleNotificationResponse(
   response: NotificationResponse,
-  tools: ResponseTools,
+  deps: ResponseDeps,
 ): Promise<Outcome> {
   if (!isActionResponse(response)) return "opened";
   const data = responseData(response);
   const target = targetOf(data);
   const key = responseKey(response);
-  if (!target || underWay.has(key) || tools.handled.has(key)) return "ignored";
+  if (!target || underWay.has(key) || deps.handled.has(key)) return "ignored";
 
   // Nothing may wait before this line.
   underWay.add(key);
   const isReply = response.actionIdentifier === ACTION_REPLY;
-  const outcome = await (isReply ? reply(response, tools) : read(response, tools));
+  const outcome = await (isReply ? reply(response, deps) : read(response, deps));
   // Whoever wants can press the button once more. An answer that failed was given back instead.
   if (outcome === "ignored" || (outcome === "failed" && !isReply)) underWay.delete(key);
-  else tools.handled.add(key);
+  else deps.handled.add(key);
   return outcome;
 }
 
@@ -68,7 +69,14 @@ export function targetOf(data: unknown): { conversationId: string; seq?: number 
   return { conversationId, ...(typeof seq === "number" && { seq }) };
 }
 
-async function reply(response: NotificationResponse, tools: ResponseTools): Promise<Outcome> {
+/** Whom to call back, and how. */
+export function missedCallOf(data: unknown): { conversationId: string; kind: CallKind } | null {
+  const target = targetOf(data);
+  const kind = fieldsOf(data)?.kind === "video" ? "video" : "voice";
+  return target && { conversationId: target.conversationId, kind };
+}
+
+async function reply(response: NotificationResponse, deps: ResponseDeps): Promise<Outcome> {
   const text = response.userText?.trim();
   if (!text) return "ignored";
   const data = responseData(response);
@@ -76,49 +84,49 @@ async function reply(response: NotificationResponse, tools: ResponseTools): Prom
   const { identifier } = response.notification.request;
   const content = { type: "text", text };
   try {
-    const me = await accountFor(data, tools);
-    if (tools.engine?.state === "synced") {
-      tools.engine.sendMessage({ conversationId, kind: "text", content });
-      tools.engine.markRead(conversationId);
+    const me = await accountFor(data, deps);
+    if (deps.engine?.state === "synced") {
+      deps.engine.sendMessage({ conversationId, kind: "text", content });
+      deps.engine.markRead(conversationId);
     } else {
       const id = replyId(me.deviceId, responseKey(response));
       const clientTs = new Date().toISOString();
-      const sealed = await tools.seal({ id, conversationId, kind: "text", content, clientTs });
+      const sealed = await deps.seal({ id, conversationId, kind: "text", content, clientTs });
       if (isFromSealedChat(data) && !isEnvelope(sealed.content)) {
         throw new Error("An answer to a sealed message must be sealed");
       }
       const { conversationId: _, ...message } = sealed;
-      await tools.post(`/conversations/${conversationId}/messages`, message, me.token);
+      await deps.post(`/conversations/${conversationId}/messages`, message, me.token);
       if (seq !== undefined) {
-        await tools.post(`/conversations/${conversationId}/read`, { seq }, me.token).catch(() => {});
+        await deps.post(`/conversations/${conversationId}/read`, { seq }, me.token).catch(() => {});
       }
     }
   } catch {
-    await tools.dismiss(identifier).catch(() => {});
-    await tools.tellFailed(conversationId, accountOf(data), text).catch(() => {});
+    await deps.dismiss(identifier).catch(() => {});
+    await deps.notifyFailed(conversationId, accountOf(data), text).catch(() => {});
     return "failed";
   }
-  await tools.dismiss(identifier).catch(() => {});
+  await deps.dismiss(identifier).catch(() => {});
   return "replied";
 }
 
-async function read(response: NotificationResponse, tools: ResponseTools): Promise<Outcome> {
+async function read(response: NotificationResponse, deps: ResponseDeps): Promise<Outcome> {
   const data = responseData(response);
   const { conversationId, seq } = targetOf(data)!;
   try {
-    const me = await accountFor(data, tools);
-    if (tools.engine?.state === "synced") tools.engine.markRead(conversationId);
+    const me = await accountFor(data, deps);
+    if (deps.engine?.state === "synced") deps.engine.markRead(conversationId);
     else if (seq === undefined) return "ignored";
-    else await tools.post(`/conversations/${conversationId}/read`, { seq }, me.token);
+    else await deps.post(`/conversations/${conversationId}/read`, { seq }, me.token);
   } catch {
     return "failed";
   }
-  await tools.dismiss(response.notification.request.identifier).catch(() => {});
+  await deps.dismiss(response.notification.request.identifier).catch(() => {});
   return "read";
 }
 
 /** Both people of a chat can have their accounts on one phone: nothing may go out under the wrong name. */
-async function accountFor(data: unknown, { signIn }: ResponseTools) {
+async function accountFor(data: unknown, { signIn }: ResponseDeps) {
   const me = await signIn();
   const to = accountOf(data);
   if (!me || (to !== null && to !== me.userId)) throw new Error("The notification is for another account");

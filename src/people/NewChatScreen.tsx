@@ -22,7 +22,7 @@ import { GROUP_KINDS, isGroupKind } from "./groupKinds";
 import { NewChatMenu } from "./NewChatMenu";
 import { NobodyFound } from "./NobodyFound";
 import { isFoundBy } from "./names";
-import { startDirectChat, startGroup } from "./newChat";
+import { startDirect, startGroup } from "./newChat";
 import { PersonRow } from "./PersonRow";
 
 type NewChatParams = {
@@ -59,7 +59,7 @@ export function NewChatScreen() {
     const id = await start.finally(() => setAwaited(null));
     if (id !== null && isInFront()) goToChat(id, { closesPage: true });
   };
-  const startWith = (userId: string) => void openWhenReady(userId, startDirectChat(userId, meId));
+  const startWith = (userId: string) => void openWhenReady(userId, startDirect(userId, meId));
   const toggle = (userId: string) => {
     triggerHaptic("selection");
     const next = new Set(picked);

@@ -14,6 +14,8 @@ import { statusLine } from "./status";
 
 interface PersonRowProps {
   user: User;
+  /** Below the name, in place of what they say of themselves. */
+  detail?: string;
   /** Null where a tap does something at once. */
   isPicked: boolean | null;
   /** Their chat is on its way. */
@@ -22,15 +24,20 @@ interface PersonRowProps {
   onPress: () => void;
 }
 
-export function PersonRow({ user, isPicked, isAwaited, disabled, onPress }: PersonRowProps) {
+export function PersonRow({ user, detail, isPicked, isAwaited, disabled, onPress }: PersonRowProps) {
   const theme = useTheme();
   const status = statusLine(user, useNow());
   return (
     <Animated.View entering={FadeIn.duration(160)}>
       <PressableScale
-        accessibilityRole="button"
-        accessibilityState={{ selected: isPicked ?? undefined }}
-        aria-pressed={isPicked ?? undefined}
+        {...(isPicked === null
+          ? { accessibilityRole: "button" }
+          : {
+              accessibilityRole: "checkbox",
+              accessibilityLabel: user.displayName,
+              accessibilityState: { checked: isPicked },
+              "aria-checked": isPicked,
+            })}
         {...ROW_FOCUS}
         disabled={disabled}
         onPress={onPress}
@@ -43,7 +50,7 @@ export function PersonRow({ user, isPicked, isAwaited, disabled, onPress }: Pers
             {user.displayName}
           </ThemedText>
           <ThemedText type="small" secondary numberOfLines={1}>
-            {status ?? `@${user.username}`}
+            {detail ?? status ?? `@${user.username}`}
           </ThemedText>
         </View>
         {isPicked === null && <RowEnd isAwaited={isAwaited} />}

@@ -26,7 +26,7 @@ function SecurityCode({ userId }: { userId: string }) {
   const contact = useDbQuery((db) => getUser(db, userId), [userId], ["users"]);
   const name = contact?.displayName.split(" ", 1)[0] ?? t("them");
   const { identity, hasChangedSinceVerified, hasLookedUp, code } = useSecurityCode(userId);
-  const { problem, isScanning, startScan, stopScan, take, confirm } = useVerification({
+  const { problem, isScanning, startScan, stopScan, onScanned, confirm } = useVerification({
     userId,
     name,
     code,
@@ -78,7 +78,7 @@ function SecurityCode({ userId }: { userId: string }) {
           "On {name}'s phone, open your profile and tap Security code. Hold the QR code inside the frame.",
           { name },
         )}
-        onScanned={take}
+        onScanned={onScanned}
         onClose={stopScan}
       />
     </Screen>

@@ -9,7 +9,7 @@ import { GROUP_KINDS, type GroupKind } from "./groupKinds";
 // Both answer the id of the chat to open, or null once they have told why there is none.
 
 /** Also with oneself, for notes. The service knows whether there is such a chat already. */
-export async function startDirectChat(
+export async function startDirect(
   userId: string,
   meId: string,
   problem = t("Could not start chat"),

@@ -49,7 +49,7 @@ export function useVerification({ userId, name, code }: Verification) {
     if (await askForCamera(reason)) setScanning(true);
   };
 
-  const take = (text: string) => {
+  const onScanned = (text: string) => {
     setScanning(false);
     const meId = useAuthStore.getState().me?.id;
     if (!code || !meId) return;
@@ -70,7 +70,7 @@ export function useVerification({ userId, name, code }: Verification) {
     isScanning,
     startScan,
     stopScan: () => setScanning(false),
-    take,
+    onScanned,
     confirm: () => markVerified(false),
   };
 }

@@ -43,8 +43,8 @@ function Plans({ id }: { id: string }) {
     ["conversations", "conversation_members", "users"],
   );
   const plans = useDbQuery(
-    (db) => plansIn(db, id, today).map((plan) => ({ plan, totals: planTotals(db, plan.id) })),
-    [id, today],
+    (db) => plansIn(db, id, today).map((plan) => ({ plan, totals: planTotals(db, plan.id, meId) })),
+    [id, today, meId],
     ["plans", "plan_expenses", "plan_items"],
   );
   useEffect(() => void maybeEngine()?.loadPlans(id), [id]);
@@ -70,7 +70,7 @@ function Plans({ id }: { id: string }) {
         {plans.map(({ plan, totals }, place) => (
           <Animated.View key={plan.id} entering={FadeInDown.duration(240).delay(40 * place)}>
             <PlanCard
-              {...{ plan, totals, meId, today }}
+              {...{ plan, totals, today }}
               onPress={() => router.navigate({ pathname: "/plan/[planId]", params: { planId: plan.id } })}
             />
           </Animated.View>

@@ -10,7 +10,7 @@ import { getEngine } from "../sync/engineInUse";
 import { confirm } from "../ui/ask";
 import { Button } from "../ui/Button";
 import { Segmented } from "../ui/controls/Segmented";
-import { DayStrip } from "../ui/DayPicker";
+import { DayStrip } from "../ui/DayStrip";
 import { Caption } from "../ui/FormParts";
 import { Screen } from "../ui/Screen";
 import { ThemedText } from "../ui/Text";

@@ -12,7 +12,7 @@ import { ThemedText, TypeScale } from "../ui/Text";
 import { Fonts, Radius, Spacing, useTheme } from "../ui/theme";
 import { formatMoney } from "./amounts";
 import { categoryFor } from "./planChoices";
-import { type Expense, effectOn } from "./planQueries";
+import { type Expense, myEffect } from "./planQueries";
 import { firstName } from "./usePlanPeople";
 
 /** Above the entries of one day. */
@@ -128,7 +128,7 @@ function meaningFor(
   currency: string,
   theme: Theme,
 ): { text: string; color: Color } {
-  const effect = effectOn(meId, expense);
+  const effect = myEffect(expense, meId);
   const value = formatMoney(Math.abs(effect), currency);
   if (effect > 0) return { text: t("you get {value}", { value }), color: theme.success };
   if (effect < 0) return { text: t("you owe {value}", { value }), color: theme.danger };

@@ -28,7 +28,7 @@ import { byDay, type ExpenseEntry } from "./expenseEntries";
 import { FLOATING_ROOM, FloatingButton } from "./FloatingButton";
 import { PlanHead } from "./PlanHead";
 import { type Expense, expensesOf, itemsOf, mayChangePlans, type Plan, totalsOf } from "./planQueries";
-import { recordPayment } from "./recordPayment";
+import { settle } from "./settle";
 import { usePlanPeople } from "./usePlanPeople";
 
 type Tab = "expenses" | "balances" | "checklist";
@@ -43,7 +43,7 @@ export function OpenPlan({ plan, onLeave }: { plan: Plan; onLeave: () => void })
 
   const expenses = useDbQuery((db) => expensesOf(db, planId), [planId], ["plan_expenses"]);
   const items = useDbQuery((db) => itemsOf(db, planId), [planId], ["plan_items"]);
-  const totals = useMemo(() => totalsOf(expenses, items), [expenses, items]);
+  const totals = useMemo(() => totalsOf(expenses, items, meId), [expenses, items, meId]);
   const mayChange = useDbQuery(
     (db) => mayChangePlans(db, conversationId, meId),
     [conversationId, meId],
@@ -92,7 +92,7 @@ export function OpenPlan({ plan, onLeave }: { plan: Plan; onLeave: () => void })
           contentContainerStyle={{ paddingBottom: bottom + FLOATING_ROOM }}
           ListHeaderComponent={
             <View>
-              <PlanHead {...{ plan, totals, meId, today, mayChange, onLeave }} />
+              <PlanHead {...{ plan, totals, today, mayChange, onLeave }} />
               <View style={column}>
                 <Segmented
                   options={[
@@ -114,9 +114,7 @@ export function OpenPlan({ plan, onLeave }: { plan: Plan; onLeave: () => void })
                       {...{ people, currency, meId }}
                       balances={totals.balances}
                       onSettle={
-                        mayChange
-                          ? (payment) => void recordPayment(payment, { plan, usersById, meId })
-                          : undefined
+                        mayChange ? (payment) => void settle(payment, { plan, usersById, meId }) : undefined
                       }
                     />
                   </Animated.View>

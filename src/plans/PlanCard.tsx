@@ -13,16 +13,14 @@ import { balanceColor, balanceWords, titleWithEmoji } from "./planWords";
 interface PlanCardProps {
   plan: Plan;
   totals: PlanTotals;
-  meId: string;
   today: string;
   onPress: () => void;
 }
 
-export function PlanCard({ plan, totals, meId, today, onPress }: PlanCardProps) {
+export function PlanCard({ plan, totals, today, onPress }: PlanCardProps) {
   const theme = useTheme();
   const { currency } = plan;
-  const { expenseCount, spentMinor, itemCount, doneCount } = totals;
-  const balance = totals.balances.get(meId) ?? 0;
+  const { expenseCount, spentMinor, myBalance, itemCount, doneCount } = totals;
   const dates = planDates(plan, today);
   const hasExpenses = expenseCount > 0;
   return (
@@ -54,9 +52,9 @@ export function PlanCard({ plan, totals, meId, today, onPress }: PlanCardProps) 
         {hasExpenses && (
           <ThemedText
             type="small"
-            style={[styles.strong, { color: balanceColor(balance, theme, theme.textSecondary) }]}
+            style={[styles.strong, { color: balanceColor(myBalance, theme, theme.textSecondary) }]}
           >
-            {balanceWords(balance, currency)}
+            {balanceWords(myBalance, currency)}
           </ThemedText>
         )}
         {itemCount > 0 && <Fact icon="checkbox-outline" text={`${doneCount}/${itemCount}`} />}

@@ -16,7 +16,7 @@ import { confirm } from "../ui/ask";
 import { Button } from "../ui/Button";
 import { Card } from "../ui/controls/Card";
 import { Toggle } from "../ui/controls/Toggle";
-import { DayStrip } from "../ui/DayPicker";
+import { DayStrip } from "../ui/DayStrip";
 import { Caption } from "../ui/FormParts";
 import { Screen } from "../ui/Screen";
 import { ThemedText } from "../ui/Text";

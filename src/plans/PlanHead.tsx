@@ -18,19 +18,18 @@ import { balanceColor, balanceShort, titleWithEmoji } from "./planWords";
 interface PlanHeadProps {
   plan: Plan;
   totals: PlanTotals;
-  meId: string;
   today: string;
   mayChange: boolean;
   onLeave: () => void;
 }
 
 /** The plan's picture and name, and the two figures that everybody looks for. */
-export function PlanHead({ plan, totals, meId, today, mayChange, onLeave }: PlanHeadProps) {
+export function PlanHead({ plan, totals, today, mayChange, onLeave }: PlanHeadProps) {
   const theme = useTheme();
   const { top } = useSafeAreaInsets();
   const isDesktop = useDesktop();
   const { id: planId, currency } = plan;
-  const balance = totals.balances.get(meId) ?? 0;
+  const { spentMinor, myBalance } = totals;
   const dates = planDates(plan, today);
   return (
     <View>
@@ -57,11 +56,11 @@ export function PlanHead({ plan, totals, meId, today, mayChange, onLeave }: Plan
         </Animated.View>
       </PlanCover>
       <View style={[styles.figures, isDesktop && styles.wide]}>
-        <Figure label={t("Spent")} value={formatMoney(totals.spentMinor, currency)} color={theme.text} />
+        <Figure label={t("Spent")} value={formatMoney(spentMinor, currency)} color={theme.text} />
         <Figure
           label={t("You")}
-          value={balanceShort(balance, currency)}
-          color={balanceColor(balance, theme, theme.text)}
+          value={balanceShort(myBalance, currency)}
+          color={balanceColor(myBalance, theme, theme.text)}
         />
       </View>
     </View>

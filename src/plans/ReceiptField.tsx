@@ -17,11 +17,11 @@ interface ReceiptFieldProps {
   blobId: string | null;
   localUri: string | null;
   isUploading: boolean;
-  add: (source: "camera" | "library") => Promise<void>;
+  addReceipt: (source: "camera" | "library") => Promise<void>;
   onRemove: () => void;
 }
 
-export function ReceiptField({ blobId, localUri, isUploading, add, onRemove }: ReceiptFieldProps) {
+export function ReceiptField({ blobId, localUri, isUploading, addReceipt, onRemove }: ReceiptFieldProps) {
   const theme = useTheme();
   const source = useMediaSource({ blobId, localUri, thumb: true });
   if (!source) {
@@ -32,7 +32,7 @@ export function ReceiptField({ blobId, localUri, isUploading, add, onRemove }: R
             title={t("Snap receipt")}
             icon="camera-outline"
             variant="secondary"
-            onPress={() => void add("camera")}
+            onPress={() => void addReceipt("camera")}
             style={styles.button}
           />
         )}
@@ -40,7 +40,7 @@ export function ReceiptField({ blobId, localUri, isUploading, add, onRemove }: R
           title={t("From photos")}
           icon="images-outline"
           variant="secondary"
-          onPress={() => void add("library")}
+          onPress={() => void addReceipt("library")}
           style={styles.button}
         />
       </View>

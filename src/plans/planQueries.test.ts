@@ -3,7 +3,7 @@ import type { AppDatabase } from "../db/handle";
 import { openDatabase } from "../db/openDatabase";
 import { conversationMembers, conversations, users } from "../db/schema/chats";
 import { planExpenses, planItems, plans } from "../db/schema/places";
-import { bannerPlan, effectOn, expensesOf, mayChangePlans, plansIn, planTotals } from "./planQueries";
+import { bannerPlan, expensesOf, mayChangePlans, myEffect, plansIn, planTotals } from "./planQueries";
 
 const TODAY = "2025-06-10";
 const by = { createdBy: "me", conversationId: "chat", updatedAt: 0 };
@@ -42,13 +42,19 @@ test("payments count in balances, not in what was spent", () => {
       .values({ ...by, ...item, doneAt })
       .run();
   }
-  const totals = planTotals(db, "plan");
-  expect(totals).toMatchObject({ spentMinor: 4000, expenseCount: 2, itemCount: 2, doneCount: 1 });
+  const totals = planTotals(db, "plan", "ana");
+  expect(totals).toMatchObject({
+    spentMinor: 4000,
+    expenseCount: 2,
+    myBalance: 1000,
+    itemCount: 2,
+    doneCount: 1,
+  });
   expect(Object.fromEntries(totals.balances)).toEqual({ me: 0, ana: 1000, ben: -1000 });
 
   const listed = expensesOf(db, "plan");
   expect(listed.map(({ id }) => id)).toEqual(["taxi", "back", "dinner"]);
-  expect(listed.map((expense) => effectOn("me", expense))).toEqual([0, -half, half]);
+  expect(listed.map((expense) => myEffect(expense, "me"))).toEqual([0, -half, half]);
 });
 
 test("plans change only where the service would take it", () => {

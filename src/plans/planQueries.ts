@@ -20,6 +20,7 @@ export interface PlanTotals {
   expenseCount: number;
   /** By user id, with payments. Above zero: the others owe it. */
   balances: ReadonlyMap<string, number>;
+  myBalance: number;
   itemCount: number;
   doneCount: number;
 }
@@ -79,26 +80,29 @@ export function itemsOf(db: AppDatabase, planId: string): PlanItem[] {
   return itemsOfPlan(db).all({ planId });
 }
 
-export function planTotals(db: AppDatabase, planId: string): PlanTotals {
-  return totalsOf(amountsOfPlan(db).values({ planId }).map(readAmounts), itemsOf(db, planId));
+export function planTotals(db: AppDatabase, planId: string, meId: string): PlanTotals {
+  return totalsOf(amountsOfPlan(db).values({ planId }).map(readAmounts), itemsOf(db, planId), meId);
 }
 
 export function totalsOf(
   expenses: readonly Pick<Expense, "kind" | "amountMinor" | "paidBy" | "parts">[],
   items: readonly Pick<PlanItem, "doneAt">[],
+  meId: string,
 ): PlanTotals {
   const spent = expenses.filter(({ kind }) => kind === "expense");
+  const balances = balancesOf([...expenses]);
   return {
     spentMinor: spent.reduce((sum, { amountMinor }) => sum + amountMinor, 0),
     expenseCount: spent.length,
-    balances: balancesOf([...expenses]),
+    balances,
+    myBalance: balances.get(meId) ?? 0,
     itemCount: items.length,
     doneCount: items.filter(({ doneAt }) => doneAt !== null).length,
   };
 }
 
 /** What one entry changes in somebody's balance. */
-export function effectOn(userId: string, { paidBy, amountMinor, parts }: Expense): number {
+export function myEffect({ paidBy, amountMinor, parts }: Expense, userId: string): number {
   const part = parts.find((one) => one.userId === userId)?.amountMinor ?? 0;
   return (paidBy === userId ? amountMinor : 0) - part;
 }

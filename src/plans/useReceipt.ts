@@ -11,7 +11,7 @@ export function useReceipt(onUploaded: (blobId: string) => void) {
   const [localUri, setLocalUri] = useState<string | null>(null);
   const [isUploading, setUploading] = useState(false);
 
-  const add = async (source: "camera" | "library") => {
+  const addReceipt = async (source: "camera" | "library") => {
     if (isBusy.current) return;
     isBusy.current = true;
     // From here on, or whoever saves while the photo is made ready loses it.
@@ -31,5 +31,5 @@ export function useReceipt(onUploaded: (blobId: string) => void) {
       setUploading(false);
     }
   };
-  return { localUri, isUploading, add, forget: () => setLocalUri(null) };
+  return { localUri, isUploading, addReceipt, forget: () => setLocalUri(null) };
 }

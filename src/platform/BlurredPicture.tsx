@@ -1,14 +1,15 @@
 import { Image } from "expo-image";
 import { StyleSheet } from "react-native";
+import { cachePolicyFor } from "./cachePolicyFor";
 import type { BlurredPictureProps } from "./contracts";
 
-export function BlurredPicture({ uri }: BlurredPictureProps) {
+export function BlurredPicture({ source }: BlurredPictureProps) {
   return (
     <Image
-      source={uri}
+      source={source}
       blurRadius={40}
       contentFit="cover"
-      cachePolicy="memory"
+      cachePolicy={cachePolicyFor(source)}
       style={StyleSheet.absoluteFill}
     />
   );

@@ -4,7 +4,7 @@ import type { BlurredPictureProps } from "./contracts";
 const WIDTH = 40;
 
 /** A tiny copy, stretched: the browser's own blur would be worked out anew for each frame in which it moves. */
-export function BlurredPicture({ uri }: BlurredPictureProps) {
+export function BlurredPicture({ source: { uri } }: BlurredPictureProps) {
   const canvas = useRef<HTMLCanvasElement>(null);
   useEffect(() => {
     const drawing = new AbortController();

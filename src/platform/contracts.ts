@@ -287,7 +287,8 @@ export interface GradientProps extends ViewProps {
 
 /** Fills its parent with a picture so blurred that only its colours are left. */
 export interface BlurredPictureProps {
-  uri: string;
+  /** In the browser, no headers go along. */
+  source: { uri: string; headers?: Record<string, string> };
 }
 
 export interface SwipeAreaProps {
@@ -383,14 +384,14 @@ export interface RecordedVideo {
   mime: string;
 }
 
-export interface VideoCameraHandle {
+export interface VideoNoteCameraHandle {
   /** Ends when it is stopped or has lasted so long. Null when nothing came of it. */
   record(maxSeconds: number): Promise<RecordedVideo | null>;
   stop(): void;
 }
 
-export interface VideoCameraProps extends ViewProps {
-  ref: Ref<VideoCameraHandle>;
+export interface VideoNoteCameraProps extends ViewProps {
+  ref: Ref<VideoNoteCameraHandle>;
   facing: "front" | "back";
   /** `canTurn` where there is another camera on the other side. */
   onReady: (canTurn: boolean) => void;

@@ -118,6 +118,7 @@ export interface PicturePlan {
   size: { width?: number; height?: number } | null;
 }
 
+/** JPEGs have `JPEG_QUALITY` unless another one, from 0 to 1, is asked for. */
 export interface PictureScaler {
   /**
    * A JPEG in the cache, turned clockwise by so many degrees, then treated as `plan` says for its size by then. With a
@@ -128,11 +129,12 @@ export interface PictureScaler {
     rotation: number,
     plan: (width: number, height: number) => PicturePlan,
     longestEdge?: number,
+    quality?: number,
   ): Promise<MadePicture>;
   /** A JPEG in the cache, no longer than `longestEdge` on any side. Fails for what is no picture. */
-  toJpeg(place: FilePlace, longestEdge: number): Promise<MadePicture>;
+  toJpeg(place: FilePlace, longestEdge: number, quality?: number): Promise<MadePicture>;
   /** The middle of the picture as a JPEG in the cache, made larger or smaller to exactly this size. */
-  toShape(place: FilePlace, width: number, height: number): Promise<MadePicture>;
+  toShape(place: FilePlace, width: number, height: number, quality?: number): Promise<MadePicture>;
   /** The square in the middle as a PNG in the cache, made larger or smaller to this edge. */
   toSquarePng(place: FilePlace, edge: number): Promise<MadePicture>;
 }
@@ -165,9 +167,9 @@ export interface VideoTools {
   thumbnail(uri: string): Promise<MadePicture & { durationMs: number | null }>;
   /** Answers the address of a smaller copy, or null where nothing makes one. */
   compress(uri: string, onProgress: (fraction: number) => void): Promise<string | null>;
-  canTrim: boolean;
+  canTrimVideos: boolean;
   /** A copy of a part of it. Cuts lie where the video allows them, so it may be a little longer. */
-  trim(uri: string, startMs: number, endMs: number): Promise<string>;
+  trimVideo(uri: string, startMs: number, endMs: number): Promise<string>;
 }
 
 /** Makes pictures of what is drawn. */

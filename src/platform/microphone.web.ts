@@ -1,12 +1,15 @@
+import { VOICE_MIME } from "../foundation/rules/voiceValues";
 import type { Microphone, Recording } from "./soundContracts";
 
-/** What phones can play. Not every computer can write the first. */
-const FORMAT = ["audio/mp4;codecs=mp4a.40.2", "audio/mp4"].find((type) =>
-  globalThis.MediaRecorder?.isTypeSupported(type),
-);
-const BITS_PER_SECOND = 128_000;
+const VOICE_WEB_RECORDING = {
+  /** Not every computer can write the first. */
+  mimeType: [`${VOICE_MIME};codecs=mp4a.40.2`, VOICE_MIME].find((type) =>
+    globalThis.MediaRecorder?.isTypeSupported(type),
+  ),
+  bitsPerSecond: 128_000,
+};
 
-export const CAN_RECORD = FORMAT !== undefined && navigator.mediaDevices !== undefined;
+export const CAN_RECORD = VOICE_WEB_RECORDING.mimeType !== undefined && navigator.mediaDevices !== undefined;
 /** Browsers go on listening when the page can't be seen any more. */
 export const RESTS_WHILE_AWAY = false;
 
@@ -40,7 +43,7 @@ function close(stream: MediaStream) {
 
 async function recordingOf(stream: MediaStream): Promise<Recording> {
   const pieces: Blob[] = [];
-  const recorder = new MediaRecorder(stream, { mimeType: FORMAT, bitsPerSecond: BITS_PER_SECOND });
+  const recorder = new MediaRecorder(stream, VOICE_WEB_RECORDING);
   let startedAt = 0;
   let endedAt: number | null = null;
   const ended = new Promise<void>((resolve) => {
@@ -73,7 +76,7 @@ async function recordingOf(stream: MediaStream): Promise<Recording> {
       endedAt ??= Date.now();
       if (recorder.state !== "inactive") recorder.stop();
       await ended;
-      const file = new Blob(pieces, { type: "audio/mp4" });
+      const file = new Blob(pieces, { type: VOICE_MIME });
       if (file.size === 0) throw new Error("Nothing was recorded");
       return URL.createObjectURL(file);
     },

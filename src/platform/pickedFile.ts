@@ -1,2 +1,2 @@
 /** A picker's file lies in the app's own folders already. */
-export function takeOver(_picked: { uri: string; file?: File }) {}
+export function adopt(_picked: { uri: string; file?: File }) {}

@@ -4,10 +4,11 @@ import { fileStore } from "./fileStore";
 import { wholeJpeg, wholePng } from "./wholeJpeg";
 
 export const pictureScaler: PictureScaler = {
-  edit(place, rotation, plan, longestEdge) {
+  edit(place, rotation, plan, longestEdge, quality = JPEG_QUALITY) {
     const turn = (picture: Context) => (rotation ? picture.rotate(rotation) : picture);
     // Decoded whole, a photo of 100 megapixels is more than many phones have room for.
     const bounds = longestEdge ? { maxWidth: longestEdge, maxHeight: longestEdge } : undefined;
+    const save = (picture: Rendered) => saveJpeg(picture, quality);
     return render(ImageManipulator.manipulate(fileStore.addressOf(place), bounds), turn, (turned) => {
       const todo = plan(turned.width, turned.height);
       if (!todo.cut && !todo.size) return save(turned);
@@ -15,14 +16,16 @@ export const pictureScaler: PictureScaler = {
     });
   },
 
-  toJpeg: (place, longestEdge) =>
-    pictureScaler.edit(place, 0, () => ({ cut: null, size: null }), longestEdge),
+  toJpeg: (place, longestEdge, quality) =>
+    pictureScaler.edit(place, 0, () => ({ cut: null, size: null }), longestEdge, quality),
 
-  toShape: (place, width, height) =>
-    pictureScaler.edit(place, 0, (fullWidth, fullHeight) => ({
+  toShape(place, width, height, quality) {
+    const plan = (fullWidth: number, fullHeight: number) => ({
       cut: middleCut(fullWidth, fullHeight, width / height),
       size: { width, height },
-    })),
+    });
+    return pictureScaler.edit(place, 0, plan, undefined, quality);
+  },
 
   toSquarePng: (place, edge) =>
     render(ImageManipulator.manipulate(fileStore.addressOf(place)), unchanged, (whole) => {
@@ -42,8 +45,8 @@ function apply({ cut, size }: PicturePlan, picture: Context) {
   return picture;
 }
 
-async function save(picture: Rendered) {
-  const { uri, width, height } = await picture.saveAsync({ compress: JPEG_QUALITY, format: SaveFormat.JPEG });
+async function saveJpeg(picture: Rendered, quality: number) {
+  const { uri, width, height } = await picture.saveAsync({ compress: quality, format: SaveFormat.JPEG });
   return { uri: await wholeJpeg(uri), width, height };
 }
 

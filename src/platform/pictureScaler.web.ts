@@ -2,7 +2,7 @@ import { JPEG_QUALITY, middleCut, type PictureScaler } from "./fileContracts";
 import { blobAt, hold } from "./fileStore.web";
 
 export const pictureScaler: PictureScaler = {
-  async edit(place, rotation, plan) {
+  async edit(place, rotation, plan, _longestEdge, quality = JPEG_QUALITY) {
     const picture = await createImageBitmap(await blobAt(place));
     try {
       const isOnItsSide = rotation % 180 !== 0;
@@ -22,24 +22,28 @@ export const pictureScaler: PictureScaler = {
       context.translate(width / 2 - part.originX, height / 2 - part.originY);
       context.rotate((rotation * Math.PI) / 180);
       context.drawImage(picture, -picture.width / 2, -picture.height / 2);
-      const jpeg = await canvas.convertToBlob({ type: "image/jpeg", quality: JPEG_QUALITY });
+      const jpeg = await canvas.convertToBlob({ type: "image/jpeg", quality });
       return { uri: hold(jpeg), ...target };
     } finally {
       picture.close();
     }
   },
 
-  toJpeg: (place, longestEdge) =>
-    pictureScaler.edit(place, 0, (width, height) => {
+  toJpeg(place, longestEdge, quality) {
+    const plan = (width: number, height: number) => {
       const scale = longestEdge / Math.max(width, height);
       return { cut: null, size: scale < 1 ? { width: width * scale, height: height * scale } : null };
-    }),
+    };
+    return pictureScaler.edit(place, 0, plan, longestEdge, quality);
+  },
 
-  toShape: (place, width, height) =>
-    pictureScaler.edit(place, 0, (fullWidth, fullHeight) => ({
+  toShape(place, width, height, quality) {
+    const plan = (fullWidth: number, fullHeight: number) => ({
       cut: middleCut(fullWidth, fullHeight, width / height),
       size: { width, height },
-    })),
+    });
+    return pictureScaler.edit(place, 0, plan, undefined, quality);
+  },
 
   async toSquarePng(place, edge) {
     const picture = await createImageBitmap(await blobAt(place));

@@ -1,6 +1,11 @@
 import type { VideoTools } from "./fileContracts";
 
-export const videoTools: VideoTools = { thumbnail: refuse, compress: refuse, canTrim: false, trim: refuse };
+export const videoTools: VideoTools = {
+  thumbnail: refuse,
+  compress: refuse,
+  canTrimVideos: false,
+  trimVideo: refuse,
+};
 
 async function refuse(): Promise<never> {
   throw new Error("Nothing reads videos here");

@@ -15,8 +15,8 @@ export const videoTools: VideoTools = {
       { compressionMethod: "auto", minimumFileSizeForCompress: 0, progressDivider: 5 },
       onProgress,
     ),
-  canTrim: true,
-  async trim(uri, startMs, endMs) {
+  canTrimVideos: true,
+  async trimVideo(uri, startMs, endMs) {
     // It counts in seconds, and refuses a part that ends a millisecond after the video.
     const end = Math.min(endMs, await durationOf(uri)) / 1000;
     const { uri: part } = await trimVideo({ uri, start: startMs / 1000, end });

@@ -24,8 +24,8 @@ export const videoTools: VideoTools = {
     }
   },
   compress: async () => null,
-  canTrim: false,
-  trim: () => Promise.reject(new Error("Browsers don't cut videos")),
+  canTrimVideos: false,
+  trimVideo: () => Promise.reject(new Error("Browsers don't cut videos")),
 };
 
 function arrival(video: HTMLVideoElement, event: "loadeddata") {

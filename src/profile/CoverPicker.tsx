@@ -12,7 +12,7 @@ import { useMediaSource } from "../ui/useMediaSource";
 import type { CoverChoice } from "./useCoverChoice";
 
 export function CoverPicker({ userId, cover }: { userId: string; cover: CoverChoice }) {
-  const { blobId, localUri, isUploading, change, remove } = cover;
+  const { blobId, localUri, isUploading, changeCover, remove } = cover;
   const source = useMediaSource({ blobId, localUri });
   return (
     <Gradient colors={gradientForId(userId)} style={styles.cover}>
@@ -20,7 +20,7 @@ export function CoverPicker({ userId, cover }: { userId: string; cover: CoverCho
         <Image source={source} contentFit="cover" cachePolicy="disk" style={StyleSheet.absoluteFill} />
       )}
       <View style={styles.buttons}>
-        <PressableScale accessibilityRole="button" onPress={() => void change()} style={styles.button}>
+        <PressableScale accessibilityRole="button" onPress={() => void changeCover()} style={styles.button}>
           {isUploading ? (
             <Spinner size={18} color="#FFFFFF" />
           ) : (

@@ -41,7 +41,7 @@ function Profile({ person, usersById }: ProfileProps) {
   const scheme = useScheme();
   return (
     <ThemedView style={styles.page}>
-      <StatusBar barStyle={scroll.isPastCover && scheme === "light" ? "dark-content" : "light-content"} />
+      <StatusBar barStyle={scroll.pastCover && scheme === "light" ? "dark-content" : "light-content"} />
       <Animated.ScrollView
         onScroll={scroll.onScroll}
         scrollEventThrottle={16}

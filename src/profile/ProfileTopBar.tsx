@@ -23,14 +23,14 @@ export function ProfileTopBar({ name, isMe, scroll }: ProfileTopBarProps) {
   const theme = useTheme();
   const { top } = useSafeAreaInsets();
   const leave = useLeavePage();
-  const { offset, threshold, isPastCover } = scroll;
+  const { offset, threshold, pastCover } = scroll;
   const fade = useAnimatedStyle(
     () => ({
       opacity: interpolate(offset.value, [threshold - FADE_LENGTH, threshold], [0, 1], Extrapolation.CLAMP),
     }),
     [threshold],
   );
-  const look = { variant: isPastCover ? "plain" : "glass", color: theme.text } as const;
+  const look = { variant: pastCover ? "plain" : "glass", color: theme.text } as const;
   return (
     <View style={[styles.bar, { height: top + BAR_HEIGHT, paddingTop: top }]}>
       <Animated.View

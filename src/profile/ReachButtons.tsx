@@ -6,11 +6,13 @@ import { ConversationPicker } from "../chat/actions/ConversationPicker";
 import { db } from "../db/connection";
 import type { User } from "../db/peopleQueries";
 import { directChatWith } from "../db/sharedChats";
+import { errorMessage } from "../foundation/errorMessage";
 import { t } from "../foundation/i18n";
 import { goToChat } from "../links/goToChat";
 import type { CallKind } from "../model/enumerations";
-import { startDirectChat } from "../people/newChat";
+import { startDirect } from "../people/newChat";
 import { getEngine } from "../sync/engineInUse";
+import { tell } from "../ui/ask";
 import { Button } from "../ui/Button";
 import { IconButton } from "../ui/IconButton";
 import { Spacing } from "../ui/theme";
@@ -32,9 +34,13 @@ export function ReachButtons({ person, meId, usersById }: ReachButtonsProps) {
 
   const inChat = (problem: string, go: (chatId: string) => unknown) =>
     attempt("chat", async () => {
-      const known = directChatWith(db, meId, person.id)?.id;
-      const id = known ?? (await startDirectChat(person.id, meId, problem));
-      if (id && isInFront()) await go(id);
+      try {
+        const known = directChatWith(db, meId, person.id)?.id;
+        const id = known ?? (await startDirect(person.id, meId, problem));
+        if (id && isInFront()) await go(id);
+      } catch (error) {
+        void tell(problem, errorMessage(error));
+      }
     });
   const openChat = () => inChat(t("Could not open the chat"), goToChat);
   const call = (kind: CallKind) => inChat(t("Could not call"), (id) => startCall(id, kind));

@@ -36,8 +36,8 @@ export function withMonth(form: ProfileForm, chosen: number): ProfileForm {
 /** What keeps the profile from being saved, or what to save. */
 export function readProfile({ bio, city, month, day, links }: ProfileForm): ProfileProblem | UpdateMeRequest {
   if (month !== null && day === null) return { kind: "day" };
-  const addresses = links.map(asAddress).filter(Boolean);
-  const wrong = addresses.find((address) => !isWebAddress(address));
+  const addresses = links.map(asLink).filter(Boolean);
+  const wrong = addresses.find((address) => !isWebLink(address));
   if (wrong) return { kind: "link", link: wrong.replace("https://", "") };
   return {
     bio: bio.trim() || null,
@@ -47,11 +47,11 @@ export function readProfile({ bio, city, month, day, links }: ProfileForm): Prof
   };
 }
 
-function asAddress(typed: string): string {
+function asLink(typed: string): string {
   const link = typed.trim();
   return !link || /^https?:\/\//i.test(link) ? link : `https://${link}`;
 }
 
-function isWebAddress(address: string): boolean {
+function isWebLink(address: string): boolean {
   return /.\../.test(webLinkFrom(address)?.host ?? "");
 }

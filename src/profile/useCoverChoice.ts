@@ -13,7 +13,7 @@ export interface CoverChoice {
   /** The picked picture on this phone. */
   localUri: string | null;
   isUploading: boolean;
-  change(): Promise<void>;
+  changeCover(): Promise<void>;
   remove(): void;
 }
 
@@ -31,7 +31,7 @@ export function useCoverChoice(savedBlobId: string | null): CoverChoice {
 
   const explain = (error: unknown) => void tell(t("Could not use that picture"), errorMessage(error));
 
-  const change = async () => {
+  const changeCover = async () => {
     const account = accountInUse();
     // An earlier picture may still be on its way, and stays the cover when no other is picked.
     const photo = await pickCover().catch(explain);
@@ -52,5 +52,5 @@ export function useCoverChoice(savedBlobId: string | null): CoverChoice {
       if (isLast()) setUploading(false);
     }
   };
-  return { ...cover, isUploading, change, remove: () => setCover(NONE) };
+  return { ...cover, isUploading, changeCover, remove: () => setCover(NONE) };
 }

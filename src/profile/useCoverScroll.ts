@@ -17,7 +17,7 @@ export interface CoverScroll {
   offset: SharedValue<number>;
   /** Where the cover has gone under the bar. */
   threshold: number;
-  isPastCover: boolean;
+  pastCover: boolean;
 }
 
 /** How far the page is scrolled. Only the moment when the cover comes or goes reaches the script. */
@@ -26,7 +26,7 @@ export function useCoverScroll(): CoverScroll {
   const coverHeight = useDesktop() ? 300 : 210;
   const threshold = coverHeight - top - BAR_HEIGHT;
   const offset = useSharedValue(0);
-  const [isPastCover, setPastCover] = useState(false);
+  const [pastCover, setPastCover] = useState(false);
   const onScroll = useAnimatedScrollHandler(({ contentOffset }) => {
     offset.value = contentOffset.y;
   });
@@ -37,5 +37,5 @@ export function useCoverScroll(): CoverScroll {
     },
     [threshold],
   );
-  return { coverHeight, onScroll, offset, threshold, isPastCover };
+  return { coverHeight, onScroll, offset, threshold, pastCover };
 }

@@ -15,7 +15,7 @@ export function ChangePhotoButton() {
   const { running, attempt } = useAttempt<"photo">();
   const change = async () => {
     try {
-      if (await changePhoto()) toast(t("Photo updated"), "success");
+      if (await changeAvatar()) toast(t("Photo updated"), "success");
     } catch (error) {
       void tell(t("Could not update photo"), errorMessage(error));
     }
@@ -38,7 +38,7 @@ const styles = StyleSheet.create({
 });
 
 /** False when none was chosen, or the person signed out meanwhile. */
-async function changePhoto(): Promise<boolean> {
+async function changeAvatar(): Promise<boolean> {
   const account = accountInUse();
   const photo = await pickAvatar();
   if (!photo || !account.isCurrent()) return false;

@@ -27,7 +27,11 @@ export function ChatsSection() {
         icon="server"
         tint="#12A5C9"
         label={t("Storage and data")}
-        description={t("What chats keep on this phone, and voice messages on mobile data")}
+        description={
+          mobileData.isTold
+            ? t("What chats keep on this phone, and voice messages on mobile data")
+            : t("Opened photos, videos, voice messages and files kept on this phone")
+        }
         onPress={() => router.push("/storage")}
       />
     </Section>

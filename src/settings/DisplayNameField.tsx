@@ -18,7 +18,7 @@ export function DisplayNameField() {
   const [typed, setTyped] = useState<string | null>(null);
   const [saving, setSaving] = useState<string | null>(null);
 
-  const save = async () => {
+  const saveName = async () => {
     const name = typed?.trim();
     if (name === undefined || name === saving) return;
     if (!name || (name === stored && !saving)) {
@@ -45,7 +45,7 @@ export function DisplayNameField() {
         icon="person-outline"
         value={typed ?? stored}
         onChangeText={setTyped}
-        onBlur={save}
+        onBlur={saveName}
         maxLength={LIMITS.MAX_DISPLAY_NAME_CHARS}
         autoComplete="name"
         returnKeyType="done"

@@ -1,5 +1,6 @@
 import { router } from "expo-router";
 import { useEffect, useState } from "react";
+import { StyleSheet, View } from "react-native";
 import { useAuthStore } from "../auth/authStore";
 import { useDbQuery } from "../db/liveQuery";
 import { errorMessage } from "../foundation/errorMessage";
@@ -12,7 +13,7 @@ import { tell } from "../ui/ask";
 import { Button } from "../ui/Button";
 import { Row } from "../ui/controls/Row";
 import { Section } from "../ui/controls/Section";
-import { useTheme } from "../ui/theme";
+import { Spacing, useTheme } from "../ui/theme";
 import { toast } from "../ui/toast";
 import { useAttempt } from "../ui/useAttempt";
 import { useNow } from "../ui/useNow";
@@ -56,9 +57,9 @@ interface ShareRowProps {
 }
 
 function ShareRow({ id, meId, title, timeLeft }: ShareRowProps) {
-  const { danger } = useTheme();
+  const { danger, surfaceRaised } = useTheme();
   const { running, attempt } = useAttempt<"stop">();
-  const stop = async () => {
+  const stopShare = async () => {
     try {
       await stopSharingIn(id, meId);
       toast(t("Stopped sharing your location"));
@@ -67,22 +68,27 @@ function ShareRow({ id, meId, title, timeLeft }: ShareRowProps) {
     }
   };
   return (
-    <Row
-      icon="radio"
-      tint="#1FA971"
-      label={title}
-      description={t("Sharing {value}", { value: timeLeft })}
-      onPress={() => router.navigate({ pathname: "/chat/[id]/map", params: { id } })}
-      right={
-        <Button
-          title={t("Stop")}
-          variant="secondary"
-          labelColor={danger}
-          loading={running !== null}
-          onPress={() => void attempt("stop", stop)}
+    // Side by side: within the row, screen readers would not find the button.
+    <View style={styles.share}>
+      <View style={styles.chat}>
+        <Row
+          icon="radio"
+          tint="#1FA971"
+          label={title}
+          description={t("Sharing {value}", { value: timeLeft })}
+          right={false}
+          onPress={() => router.navigate({ pathname: "/chat/[id]/map", params: { id } })}
         />
-      }
-    />
+      </View>
+      <Button
+        title={t("Stop")}
+        variant="secondary"
+        labelColor={danger}
+        loading={running !== null}
+        onPress={() => void attempt("stop", stopShare)}
+        style={[styles.stop, { backgroundColor: surfaceRaised }]}
+      />
+    </View>
   );
 }
 
@@ -101,3 +107,16 @@ function AccessRow() {
     />
   );
 }
+
+const styles = StyleSheet.create({
+  // Wraps for large letters.
+  share: {
+    alignItems: "center",
+    flexDirection: "row",
+    flexWrap: "wrap",
+    justifyContent: "flex-end",
+    paddingRight: Spacing.three,
+  },
+  chat: { flexBasis: 160, flexGrow: 1, flexShrink: 1 },
+  stop: { marginVertical: Spacing.two },
+});

@@ -19,7 +19,7 @@ export function PasswordForm({ onClose }: { onClose: () => void }) {
   const { running, attempt } = useAttempt<"save">();
   const nextField = useRef<ComponentRef<typeof TextInput>>(null);
 
-  const save = async () => {
+  const changePassword = async () => {
     if (!current || !next) return;
     if (next.length < LIMITS.MIN_PASSWORD_CHARS) {
       const { MIN_PASSWORD_CHARS } = LIMITS;
@@ -59,7 +59,7 @@ export function PasswordForm({ onClose }: { onClose: () => void }) {
         onChangeText={setNext}
         {...NEW_PASSWORD}
         {...SENDS}
-        onSubmitEditing={save}
+        onSubmitEditing={changePassword}
       />
       <View style={styles.buttons}>
         <Button title={t("Cancel")} variant="ghost" onPress={onClose} style={styles.button} />
@@ -67,7 +67,7 @@ export function PasswordForm({ onClose }: { onClose: () => void }) {
           title={t("Update password")}
           loading={running !== null}
           disabled={!current || !next}
-          onPress={save}
+          onPress={changePassword}
           style={styles.button}
         />
       </View>

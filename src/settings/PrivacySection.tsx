@@ -14,7 +14,7 @@ import { Section } from "../ui/controls/Section";
 import { Toggle } from "../ui/controls/Toggle";
 import type { IconName } from "../ui/Icon";
 import { AccountSwitch } from "./AccountSwitch";
-import { turnOnAppLock } from "./turnOnAppLock";
+import { toggleAppLock } from "./toggleAppLock";
 
 export function PrivacySection() {
   const { linkPreviews, appLock, blockScreenshots, crashReports, set } = usePrefsStore();
@@ -74,7 +74,7 @@ export function PrivacySection() {
           label={t("App lock")}
           description={t("Opening the app asks for Face ID, your fingerprint or your passcode.")}
           value={appLock}
-          onChange={(isOn) => (isOn ? void turnOnAppLock() : set({ appLock: false }))}
+          onChange={(isOn) => void toggleAppLock(isOn)}
         />
       )}
       {deviceLock.isOffered && appLock && <LockDelayRow />}

@@ -9,7 +9,7 @@ import { Section } from "../ui/controls/Section";
 import { Screen } from "../ui/Screen";
 import { ThemedText } from "../ui/Text";
 import { AccountSection } from "./AccountSection";
-import { AppearanceSection } from "./AppearanceSection";
+import { AppearanceCard } from "./AppearanceCard";
 import { ChatsSection } from "./ChatsSection";
 import { confirmLogout } from "./confirmLogout";
 import { DisplayNameField } from "./DisplayNameField";
@@ -19,7 +19,7 @@ import { LiveLocationSection } from "./LiveLocationSection";
 import { NotificationSwitches } from "./NotificationSwitches";
 import { PrivacySection } from "./PrivacySection";
 import { ProfileCard } from "./ProfileCard";
-import { QuickReactionsSection } from "./QuickReactionsSection";
+import { QuickReactionsCard } from "./QuickReactionsCard";
 import { SafetySection } from "./SafetySection";
 
 export function SettingsScreen() {
@@ -34,8 +34,8 @@ export function SettingsScreen() {
       <DisplayNameField />
       <InviteCard />
       <ChatsSection />
-      <QuickReactionsSection />
-      <AppearanceSection />
+      <QuickReactionsCard />
+      <AppearanceCard />
       <LanguageCard />
       <LiveLocationSection />
       <NotificationSwitches />

@@ -16,7 +16,7 @@ import { useFontsReady } from "../ui/fonts";
 import { BehindLayers, useLayer } from "../ui/layers";
 import { TopLayer } from "../ui/layout";
 import { NavigationBarStyle } from "../ui/systemBars";
-import { Toaster } from "../ui/ToastHost";
+import { Toaster } from "../ui/Toaster";
 import { useScheme } from "../ui/theme";
 import { watchForUpdates } from "../updates/updates";
 import { AppStack } from "./AppStack";

@@ -3,7 +3,8 @@ import { KeyGate } from "../auth/keys/KeyGate";
 import { FloatingCall } from "../call-ui/floating/FloatingCall";
 import { IncomingCall } from "../call-ui/incoming/IncomingCall";
 import { IncomingCallSheet } from "../call-ui/incoming/IncomingCallSheet";
-import { PhoneCallKeeper } from "../calls/phone/PhoneCallKeeper";
+import { AppOpenKeeper } from "../calls/phone/AppOpenKeeper";
+import { CallServiceKeeper } from "../calls/phone/CallServiceKeeper";
 import { CallSessionHost } from "../calls/session/CallSessionHost";
 import { LiveLocationKeeper } from "../location/sharing/LiveLocationKeeper";
 import { ScreenSecurity } from "../locks/capture";
@@ -21,7 +22,8 @@ export function Keepers() {
       {meId && <NotificationKeepers key={meId} meId={meId} />}
       {meId && <CallSessionHost key={`calls of ${meId}`} />}
       {meId && <LiveLocationKeeper key={`places of ${meId}`} meId={meId} />}
-      <PhoneCallKeeper />
+      <CallServiceKeeper />
+      <AppOpenKeeper />
     </>
   );
 }

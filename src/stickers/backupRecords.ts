@@ -28,7 +28,7 @@ const StickerRecord = z.object({
 const KIND = "sticker";
 
 /** Always the same for one sticker, so that a new entry takes the place of the last one. */
-function entryId(stickerId: string): string {
+function stickerEntryId(stickerId: string): string {
   return toB64(sha256(utf8(`${KIND}\0${stickerId}`)));
 }
 
@@ -51,7 +51,8 @@ export function sealGoneEntry(recoveryKey: Uint8Array, id: string): BackupEntry 
 export function openStickerEntry(recoveryKey: Uint8Array, entry: BackupEntry): { i: string } | null {
   try {
     const record = openBackup(recoveryKey, KIND, entry.id, entry);
-    const isOwn = isJsonObject(record) && typeof record.i === "string" && entryId(record.i) === entry.id;
+    const isOwn =
+      isJsonObject(record) && typeof record.i === "string" && stickerEntryId(record.i) === entry.id;
     return isOwn ? (record as { i: string }) : null;
   } catch {
     return null; // of another kind, or forged
@@ -77,6 +78,6 @@ function stickerFrom({ i, f, w, h, x, e, b, k, n }: z.infer<typeof StickerRecord
 }
 
 function sealed(recoveryKey: Uint8Array, record: { i: string } & Record<string, unknown>): BackupEntry {
-  const id = entryId(record.i);
+  const id = stickerEntryId(record.i);
   return { id, ...sealBackup(recoveryKey, KIND, id, record) };
 }

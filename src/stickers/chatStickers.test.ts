@@ -10,7 +10,7 @@ import { readFile, writeFile } from "../media-pipeline/testing/files";
 import { uploadFile } from "../media-pipeline/transfer";
 import { fileStore } from "../platform/fileStore";
 import { ownStickerMessage, photoStickerOf, saveChatSticker } from "./chatStickers";
-import { deleteSticker, keepSticker, stickerMime, stickerPlace } from "./myStickers";
+import { deleteSticker, keepSticker, stickerFile, stickerMime } from "./myStickers";
 
 let server: Awaited<ReturnType<typeof startBlobServer>>;
 beforeAll(async () => {
@@ -34,7 +34,7 @@ test.each([
 ])("keeps %s as a sticker of its own", async (name, ending, mime) => {
   const sticker = await keep(name);
   expect([sticker.file, stickerMime(sticker)]).toEqual([`${sticker.id}.${ending}`, mime]);
-  expect([await textOf(stickerPlace(sticker)), fileStore.size(`cache/${name}`)]).toEqual([name, name.length]);
+  expect([await textOf(stickerFile(sticker)), fileStore.size(`cache/${name}`)]).toEqual([name, name.length]);
 });
 
 test("the 501st sticker takes the place of the oldest", async () => {
@@ -48,10 +48,10 @@ test("the 501st sticker takes the place of the oldest", async () => {
   usePrefsStore.getState().set({ myStickers: [...others, oldest] });
   const newest = await keep("newest.png");
   expect(mine()).toEqual([newest, ...others]);
-  expect(fileStore.size(stickerPlace(oldest))).toBeNull();
+  expect(fileStore.size(stickerFile(oldest))).toBeNull();
   deleteSticker(newest.id);
   deleteSticker("unknown");
-  expect([mine(), fileStore.size(stickerPlace(newest))]).toEqual([others, null]);
+  expect([mine(), fileStore.size(stickerFile(newest))]).toEqual([others, null]);
 });
 
 test("an own sticker goes out as a copy, and whoever gets it can keep it", async () => {
@@ -59,7 +59,7 @@ test("an own sticker goes out as a copy, and whoever gets it can keep it", async
   const { kind, content, attachments } = stagingFor((stage) => ownStickerMessage(sticker, stage));
   const [{ upload }] = attachments;
   expect(upload).toMatchObject({ mime: "image/webp", asIs: true, animated: true, width: 300, height: 200 });
-  expect([fileExists(upload.uri), fileExists(stickerPlace(sticker))]).toEqual([true, true]);
+  expect([fileExists(upload.uri), fileExists(stickerFile(sticker))]).toEqual([true, true]);
 
   const { uri, key, nonce } = await sealFile(upload.uri, "sealed");
   const sealed = await uploadFile({ uri, mime: SEALED_MIME, purpose: "attachment" });
@@ -73,7 +73,7 @@ test("an own sticker goes out as a copy, and whoever gets it can keep it", async
     await saveChatSticker({ ...received, blobId: sealed.id, key, nonce }),
     await saveChatSticker({ ...received, blobId: plain.id, width: undefined, height: "wide" as never }),
   ];
-  expect(await Promise.all(kept.map((one) => textOf(stickerPlace(one))))).toEqual([
+  expect(await Promise.all(kept.map((one) => textOf(stickerFile(one))))).toEqual([
     "moving.webp",
     "moving.webp",
   ]);

@@ -7,7 +7,7 @@ import { openFile, sealedMain } from "../media-pipeline/sealedMedia";
 import { liveLocalUri, type Stage } from "../media-pipeline/staging";
 import { uuidv7 } from "../model/ids";
 import { isJsonObject } from "../model/json";
-import { keepSticker, stickerMime, stickerPlace } from "./myStickers";
+import { keepSticker, stickerFile, stickerMime } from "./myStickers";
 
 /** Of messages that bring their sticker along as a picture. */
 export const PHOTO_PACK = "photo";
@@ -28,7 +28,7 @@ export function ownStickerMessage(sticker: MySticker, stage: Stage) {
   const mime = stickerMime(sticker);
   const { attachment, upload } = outgoingFile({
     ...{ placeholderId, mime, width: sticker.width, height: sticker.height },
-    uri: stage(stickerPlace(sticker), placeholderId),
+    uri: stage(stickerFile(sticker), placeholderId),
     handling: { asIs: true, ...(mime !== "image/png" && mime !== "image/jpeg" && { animated: true }) },
   });
   return {

@@ -5,7 +5,7 @@ import type { MySticker } from "../foundation/rules/stickerValues";
 import { readFile, writeFile } from "../media-pipeline/testing/files";
 import { fileStore } from "../platform/fileStore";
 import { forgetPicked, importStickers, importSummary, MAX_STICKER_BYTES } from "./importStickers";
-import { stickerPlace } from "./myStickers";
+import { stickerFile } from "./myStickers";
 import { picture, realSticker } from "./testing/pictures";
 
 const mine = () => usePrefsStore.getState().myStickers;
@@ -60,7 +60,7 @@ test("takes stickers from pictures and archives as they are, each once", async (
     [512, ["😂"]],
     [1024, undefined],
   ]);
-  expect(Buffer.compare(await readFile(stickerPlace(mine()[0])), realSticker("hi"))).toBe(0);
+  expect(Buffer.compare(await readFile(stickerFile(mine()[0])), realSticker("hi"))).toBe(0);
   expect(importSummary(await importStickers([files[0]]))).toBe(
     "No new stickers: they were all in My stickers already.",
   );

@@ -6,7 +6,7 @@ import { MAX_MY_STICKERS, type MySticker } from "../foundation/rules/stickerValu
 import { dropTemp } from "../media-pipeline/staging";
 import { uuidv7 } from "../model/ids";
 import { fileStore } from "../platform/fileStore";
-import { addMyStickers, stickerPlace } from "./myStickers";
+import { addMyStickers, stickerFile } from "./myStickers";
 import { pictureInfo, pictureKind } from "./pictureInfo";
 import { stickerEmojiOf } from "./stickerEmoji";
 import { takingTurns } from "./turns";
@@ -118,12 +118,12 @@ class Import {
       result.already++;
       return;
     }
-    const { kind, width, height } = info;
+    const { ext, width, height } = info;
     const id = uuidv7();
     const emoji = stickerEmojiOf(bytes);
-    const sticker = { id, file: `${id}.${kind}`, width, height, hash, ...(emoji.length > 0 && { emoji }) };
+    const sticker = { id, file: `${id}.${ext}`, width, height, hash, ...(emoji.length > 0 && { emoji }) };
     // As it is, so that what moves keeps moving.
-    await write(stickerPlace(sticker), bytes);
+    await write(stickerFile(sticker), bytes);
     hashes.add(hash);
     stickers.push(sticker);
     result.added++;

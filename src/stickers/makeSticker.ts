@@ -7,6 +7,8 @@ import { subjectCutter } from "../platform/subjectCutter";
 /** Of a sticker that is the whole photo, in pixels. */
 export const STICKER_SIZE = 512;
 const LONGEST_EDGE = 1024;
+/** Of the photo that it is cut out of: what is lost here would frame it. */
+const PHOTO_QUALITY = 0.95;
 
 export interface MadeSticker extends MadePicture {
   /** Without the photo's background. */
@@ -24,7 +26,7 @@ export function prepareStickerMaker() {
 
 /** What the photo shows, or the middle of the photo where that can't be told from its background. */
 export async function makeSticker(photo: string): Promise<MadeSticker> {
-  const { uri } = await prepareImage(photo, LONGEST_EDGE);
+  const { uri } = await prepareImage(photo, LONGEST_EDGE, PHOTO_QUALITY);
   try {
     const subject = await cutOut(uri);
     if (subject) return { ...subject, cutOut: true };

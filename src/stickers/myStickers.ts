@@ -6,13 +6,13 @@ import { uuidv7 } from "../model/ids";
 import { fileStore } from "../platform/fileStore";
 
 /** Where a sticker's picture lies. */
-export function stickerPlace({ file }: Pick<MySticker, "file">): string {
+export function stickerFile({ file }: Pick<MySticker, "file">): string {
   return `${FOLDERS.stickers}/${file}`;
 }
 
 /** The same, as views take it. */
 export function stickerUri(sticker: Pick<MySticker, "file">): string {
-  return fileStore.addressOf(stickerPlace(sticker));
+  return fileStore.addressOf(stickerFile(sticker));
 }
 
 const MIMES: Record<string, string> = { jpg: "image/jpeg", webp: "image/webp", gif: "image/gif" };
@@ -35,7 +35,7 @@ export function keepSticker({
   const ending = extensionOf(fileStore.ownPlace(uri) ?? uri);
   const sticker = { id, file: `${id}.${Object.hasOwn(MIMES, ending) ? ending : "png"}`, width, height };
   try {
-    fileStore.copy(uri, stickerPlace(sticker));
+    fileStore.copy(uri, stickerFile(sticker));
   } catch (error) {
     deleteFile(sticker); // a full disk may have taken a part of it
     throw error;
@@ -66,7 +66,7 @@ export function deleteSticker(id: string) {
 
 function deleteFile(sticker: MySticker) {
   try {
-    fileStore.delete(stickerPlace(sticker));
+    fileStore.delete(stickerFile(sticker));
   } catch {
     // It stays and costs space only.
   }

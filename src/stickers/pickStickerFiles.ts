@@ -1,5 +1,5 @@
 import { getDocumentAsync } from "expo-document-picker";
-import { takeOver } from "../platform/pickedFile";
+import { adopt } from "../platform/pickedFile";
 import { whenSheetsSettled } from "../ui/sheets";
 import type { PickedFile } from "./importStickers";
 
@@ -12,6 +12,6 @@ export async function pickStickerFiles(): Promise<PickedFile[]> {
     copyToCacheDirectory: true,
     base64: false,
   });
-  for (const asset of assets ?? []) takeOver(asset);
+  for (const asset of assets ?? []) adopt(asset);
   return assets ?? [];
 }

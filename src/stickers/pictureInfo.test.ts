@@ -33,7 +33,7 @@ test.each<[string, Uint8Array, [string, number, number] | null]>([
   ["nothing", file(), null],
 ])("measures %s", (_name, bytes, expected) => {
   const info = pictureInfo(bytes);
-  expect(info && [info.kind, info.width, info.height]).toEqual(expected);
+  expect(info && [info.ext, info.width, info.height]).toEqual(expected);
 });
 
 test.each<[string, string[]]>([

@@ -1,8 +1,8 @@
 type PictureKind = "webp" | "png" | "gif" | "jpg";
 
 interface PictureInfo {
-  /** Also the ending of a file with such a picture. */
-  kind: PictureKind;
+  /** What the picture is, and the ending of a file that holds it. */
+  ext: PictureKind;
   /** In pixels, as the file says. */
   width: number;
   height: number;
@@ -20,7 +20,7 @@ export function pictureKind(bytes: Uint8Array): PictureKind | null {
 export function pictureInfo(bytes: Uint8Array): PictureInfo | null {
   const kind = pictureKind(bytes);
   const size = kind && SIZE_OF[kind](bytes);
-  return size && { kind, width: size[0], height: size[1] };
+  return size && { ext: kind, width: size[0], height: size[1] };
 }
 
 type Size = [width: number, height: number];

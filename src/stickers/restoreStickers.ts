@@ -7,7 +7,7 @@ import { MAX_MY_STICKERS, type MySticker, myStickersFrom } from "../foundation/r
 import { openSealed } from "../media-pipeline/sealedMedia";
 import { fileStore } from "../platform/fileStore";
 import { type BackedUpSticker, stickersFrom } from "./backupRecords";
-import { stickerMime, stickerPlace } from "./myStickers";
+import { stickerFile, stickerMime } from "./myStickers";
 import { takingTurns } from "./turns";
 
 /** Stickers of the backup whose pictures are still to come: this may take a while, and the app may be closed. */
@@ -72,7 +72,7 @@ async function fetchPictures(): Promise<number> {
 /** Also true when it is here already. */
 async function fetchPicture(sticker: BackedUpSticker): Promise<boolean> {
   const { blob, key, nonce } = sticker.backup;
-  const place = stickerPlace(sticker);
+  const place = stickerFile(sticker);
   try {
     if (fileStore.size(place) === null) {
       // Moved, since a copy that a full disk cut short would pass for the picture next time.

@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { type Device, startService } from "../../service/testing/people";
 import { createE2ee } from "../crypto/core";
 import { markAllForBackup } from "../crypto/keyBackup";
@@ -14,7 +14,7 @@ import { readFile, writeFile } from "../media-pipeline/testing/files";
 import { LIMITS } from "../model/limits";
 import { fileStore } from "../platform/fileStore";
 import { fileTransfer } from "../platform/fileTransfer";
-import { deleteSticker, keepSticker, stickerPlace } from "./myStickers";
+import { deleteSticker, keepSticker, stickerFile } from "./myStickers";
 import { stickerBackup } from "./stickerBackup";
 import { realSticker } from "./testing/pictures";
 
@@ -32,6 +32,12 @@ beforeEach(async () => {
   [ana] = await service.join(`ana${people++}`);
   ana.api; // from here on, requests are hers
   startAnew();
+});
+
+/** A restore plans the next upload, and two at a time take each other's files away. */
+const cores: ReturnType<typeof createE2ee>[] = [];
+afterEach(() => {
+  for (const core of cores.splice(0)) core.holdBackups(true);
 });
 
 /** As on a phone that the person just signed in on. */
@@ -61,6 +67,7 @@ async function restore(key = KEY) {
 function newCore() {
   const session = sessionFrom(ana.userId, ana.id, KEY, agreementKeyPair().secretKey, new Uint8Array(16));
   const core = createE2ee({ session: () => session, keys: api.keys });
+  cores.push(core);
   core.bindE2ee({ db, request: async () => undefined, log() {}, stickers: stickerBackup });
   return { ...core, restore: () => core.restoreFromBackup(db, session) };
 }
@@ -80,13 +87,13 @@ test("stickers come back on a new phone, but for the deleted ones", async () => 
   startAnew();
   await newCore().restore();
   await expect.poll(mine).toEqual(before);
-  expect(Buffer.compare(await readFile(stickerPlace(first)), realSticker("lol"))).toBe(0);
+  expect(Buffer.compare(await readFile(stickerFile(first)), realSticker("lol"))).toBe(0);
 });
 
 test("one sticker that can't be uploaded keeps no other back, and none leaves the list but for a lost picture", async () => {
   await keep(1);
   await keep(2, new Uint8Array(LIMITS.MAX_STICKER_BLOB_BYTES));
-  fileStore.delete(stickerPlace(await keep(3)));
+  fileStore.delete(stickerFile(await keep(3)));
   await keep(4);
   const write = vi.spyOn(fileStore, "write").mockRejectedValueOnce(new Error("The disk is full"));
   await expect(stickerBackup.upload(KEY)).rejects.toMatchObject({ status: 413 });
@@ -162,7 +169,7 @@ test("a picture that can't be fetched, or is lost, comes later", async () => {
   await stickerBackup.upload(KEY);
   await expect.poll(names).toEqual([2, 1]);
 
-  const lost = stickerPlace(mine()[0]);
+  const lost = stickerFile(mine()[0]);
   fileStore.delete(lost);
   now.mockReturnValue(Date.now() + 3_600_000);
   await stickerBackup.upload(KEY);

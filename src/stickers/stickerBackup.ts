@@ -16,31 +16,34 @@ import type { BackupEntry } from "../model/keys";
 import { LIMITS } from "../model/limits";
 import { fileStore } from "../platform/fileStore";
 import { type BackedUpSticker, openStickerEntry, sealGoneEntry, sealStickerEntry } from "./backupRecords";
-import { stickerPlace } from "./myStickers";
+import { stickerFile } from "./myStickers";
 import { restoreStickers, resumeRestore } from "./restoreStickers";
 
 /** The person's own stickers in the key backup: their pictures as sealed files, and an entry that opens each. */
 export const stickerBackup: StickerBackup = {
-  upload: (recoveryKey) => (hasLoadedPrefs() ? new Upload(recoveryKey).run() : Promise.resolve(false)),
+  upload: uploadStickers,
   open: openStickerEntry,
   restore: restoreStickers,
 };
+
+/**
+ * Brings the backup up to date, and answers whether there are more to upload. Stickers come and go meanwhile, so each
+ * step looks at the list anew. What the service refuses for good keeps nothing else back.
+ */
+export async function uploadStickers(recoveryKey: Uint8Array): Promise<boolean> {
+  return hasLoadedPrefs() && new Upload(recoveryKey).run();
+}
 
 const ENTRIES_AT_ONCE = 50;
 /** Sender keys wait for the end of a run, and with it these are in the backup whatever happens to the rest. */
 const PICTURES_IN_A_RUN = 20;
 
-/**
- * Brings the backup up to date. Stickers come and go meanwhile, so each step looks at the list anew. What the service
- * refuses for good keeps nothing else back.
- */
 class Upload {
   private readonly account = accountInUse();
   private refusal: ApiError | null = null;
 
   constructor(private readonly recoveryKey: Uint8Array) {}
 
-  /** Answers whether there are more to upload. */
   async run(): Promise<boolean> {
     listAllInNewBackup();
     resumeRestore().catch(() => {}); // a later run tries again
@@ -95,7 +98,7 @@ class Upload {
 
   /** Null when that is not possible, now or ever. */
   private async uploadCopy(sticker: MySticker): Promise<BackedUpSticker["backup"] | null> {
-    const place = stickerPlace(sticker);
+    const place = stickerFile(sticker);
     const size = fileStore.size(place);
     if (size === null) {
       const { myStickers, set } = usePrefsStore.getState();

@@ -12,7 +12,7 @@ interface SearchableSticker {
 }
 
 /** Without accents, in English and Spanish. */
-const TOPICS = [
+const STICKER_TOPICS = [
   topic("love heart amor corazon quiero enamorado", "❤ 😍 🥰 😘 💕 💖"),
   topic("lol laugh haha funny jaja jeje risa gracioso", "😂 🤣 😆 😹"),
   topic("sad cry sorry triste llorar pena perdon", "😢 😭 🥺 😞 😔"),
@@ -46,7 +46,7 @@ export function stickerQuery(typed: string): StickerQuery | null {
   const emoji = new Set<string>(typed.match(PICTOGRAPHS));
   if (words) {
     const single = words.split(/\s+/);
-    for (const { names, pictures } of TOPICS) {
+    for (const { names, pictures } of STICKER_TOPICS) {
       // The beginning is enough while somebody types.
       const applies = names.some((name) => name.startsWith(words) || single.includes(name));
       for (const picture of applies ? pictures : []) emoji.add(picture);

@@ -4,7 +4,7 @@ import type { AppDatabase } from "../db/handle";
 import { prepared } from "../db/prepared";
 import { messages, pins, reactions } from "../db/schema/chats";
 import { outbox } from "../db/schema/queues";
-import { ftsRemove, ftsUpdate, searchableText } from "../db/search";
+import { ftsIndex, ftsRemove, searchableText } from "../db/search";
 import { writeRows } from "../db/writeRows";
 import { isViewOnce } from "../media-pipeline/viewOnce";
 import type { OpaqueContent } from "../model/content";
@@ -68,7 +68,7 @@ export function applyEdits(db: AppDatabase, events: EditEvent[], account: SyncAc
   const bodies = [...edited.values()].map(({ id, kind, content, undecryptable }) => {
     return [id, undecryptable ? null : searchableText(kind, content)] as const;
   });
-  ftsUpdate(db, new Map(bodies));
+  ftsIndex(db, new Map(bodies));
 }
 
 export function applyDeletion(db: AppDatabase, event: DeletionEvent, account: SyncAccount) {

@@ -5,7 +5,7 @@ import { isOneOfGiven, prepared } from "../db/prepared";
 import { conversationMembers, conversations, messages, reactions } from "../db/schema/chats";
 import { restoredMarks, sealedReactions } from "../db/schema/encryption";
 import { kv, outbox } from "../db/schema/queues";
-import { ftsAddNew, ftsUpdate, searchableText } from "../db/search";
+import { ftsAddNew, ftsIndex, searchableText } from "../db/search";
 import { writeRows } from "../db/writeRows";
 import type { HistoryPage } from "../foundation/endpoints";
 import type { OpaqueContent } from "../model/content";
@@ -108,7 +108,7 @@ export function upsertMessages(db: AppDatabase, arrived: MessageView[], account:
     }
   }
   ftsAddNew(db, addedBodies);
-  ftsUpdate(db, storedBodies);
+  ftsIndex(db, storedBodies);
   for (const [id, since] of sealedSince) {
     if (since < (chats.get(id)?.e2eeSince ?? Infinity)) account.e2ee.markEncrypted(db, id, since);
   }

@@ -21,7 +21,7 @@ import type { History } from "./history";
 import { noteUnread } from "./missedHistory";
 import type { PlanOps } from "./planOps";
 
-const HELLO_AGAIN_MS = 500;
+const RESYNC_DELAY_MS = 500;
 const ASK_AGAIN_MS = 10_000;
 const MAX_EARLY_EVENTS = 20;
 /** Screens draw between two slices of a long page. */
@@ -43,7 +43,7 @@ interface Hello {
 export class CatchUp {
   /** Sent on this connection and not answered yet, oldest first. */
   private hellos: Hello[] = [];
-  private helloTimer: Timer | null = null;
+  private resyncTimer: Timer | null = null;
   /** What the snapshot said of each chat, until all that follows it is here. */
   private told = new Map<string, ConversationView>();
   /** Who joined chats that this phone doesn't hold yet. */
@@ -61,7 +61,7 @@ export class CatchUp {
   ) {}
 
   /** Tells the service how far each chat has come here. It answers with a snapshot and all that was missed. */
-  sayHello() {
+  sendHello() {
     const { db, transport, appVersion, clock } = this.context;
     const cursors = db
       .select({ conversationId: conversations.id, seq: conversations.cursorSeq })
@@ -89,7 +89,7 @@ export class CatchUp {
   }
 
   stop() {
-    this.context.clock.clearTimeout(this.helloTimer);
+    this.context.clock.clearTimeout(this.resyncTimer);
     this.context.clock.clearTimeout(this.askAgainTimer);
     this.early.clear();
     this.forgetQuestions();
@@ -159,7 +159,7 @@ export class CatchUp {
       }
       case "unknown":
         if (event.type === "member.added") this.keepEarly(event);
-        this.sayHelloSoon();
+        this.scheduleResync();
         break;
       case "duplicate":
         break;
@@ -239,12 +239,12 @@ export class CatchUp {
     }
   }
 
-  private sayHelloSoon() {
-    if (this.helloTimer !== null) return;
-    this.helloTimer = this.context.clock.setTimeout(() => {
-      this.helloTimer = null;
-      if (this.context.transport.state === "open") this.sayHello();
-    }, HELLO_AGAIN_MS);
+  private scheduleResync() {
+    if (this.resyncTimer !== null) return;
+    this.resyncTimer = this.context.clock.setTimeout(() => {
+      this.resyncTimer = null;
+      if (this.context.transport.state === "open") this.sendHello();
+    }, RESYNC_DELAY_MS);
   }
 
   private ack(conversationId: string, seq: number) {

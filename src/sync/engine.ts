@@ -72,7 +72,7 @@ export class SyncEngine {
     const { account, outbox } = this;
     this.context = { ...dependencies, account, outbox, isStopped: () => this.isStopped };
     this.uploads = new UploadQueue(this.context);
-    this.messages = new MessageOps(this.context);
+    this.messages = new MessageOps(this.context, () => this.serverNow());
     this.sending = new Sending(this.context, this.uploads, (id) => this.messages.setTyping(id, false));
     this.plans = new PlanOps(this.context);
     this.history = new History(this.context);
@@ -97,7 +97,7 @@ export class SyncEngine {
       this.setState("connecting");
       transport.connect();
     }
-    void this.uploads.process();
+    void this.uploads.processUploads();
     this.sweepExpired();
   }
 
@@ -275,7 +275,7 @@ export class SyncEngine {
       return;
     }
     this.setState("syncing");
-    this.catchUp.sayHello();
+    this.catchUp.sendHello();
     // The service takes a new connection for somebody who is looking.
     if (!this.context.appActive()) this.setPresence("background");
   }

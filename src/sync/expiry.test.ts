@@ -5,7 +5,7 @@ import type { AppDatabase } from "../db/handle";
 import { openDatabase } from "../db/openDatabase";
 import { conversations, messageEdits, messages, reactions } from "../db/schema/chats";
 import { sealedReactions } from "../db/schema/encryption";
-import { ftsUpdate } from "../db/search";
+import { ftsIndex } from "../db/search";
 import { api } from "../foundation/endpoints";
 import { uuidv7 } from "../model/ids";
 import { createSyncAccount, type SyncAccount } from "./account";
@@ -51,7 +51,7 @@ function store(id: string, message: Partial<typeof messages.$inferInsert>) {
     .values({ id: `of ${id}`, ...reaction })
     .run();
   keepVersion(db, { id, content, editedAt: null });
-  ftsUpdate(db, new Map([[id, message.hiddenLocally ? null : "words"]]));
+  ftsIndex(db, new Map([[id, message.hiddenLocally ? null : "words"]]));
 }
 
 /** The messages of which anything is left, by table. */

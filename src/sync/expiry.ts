@@ -4,7 +4,7 @@ import { mediaOf } from "../db/contentMedia";
 import type { AppDatabase } from "../db/handle";
 import { conversations, messageEdits, messages, reactions } from "../db/schema/chats";
 import { sealedReactions } from "../db/schema/encryption";
-import { ftsUpdate } from "../db/search";
+import { ftsIndex } from "../db/search";
 import type { OpaqueContent } from "../model/content";
 import type { MessageView } from "../model/views";
 import type { ClearedMessages, SyncAccount } from "./account";
@@ -40,7 +40,7 @@ export function wipeCleared(db: AppDatabase, conversationId: string, upToSeq: nu
 
     const visible = all.filter(({ isHidden }) => !isHidden);
     const ids = visible.map(({ id }) => id);
-    ftsUpdate(tx, new Map(ids.map((id) => [id, null])));
+    ftsIndex(tx, new Map(ids.map((id) => [id, null])));
     tx.update(messages)
       .set({ ...EMPTIED, starredAt: null })
       .where(oneOf(messages.id, ids))
@@ -100,7 +100,7 @@ export function sweepExpiredLocally(
 
   const ids = expired.map(({ id }) => id);
   db.transaction((tx) => {
-    ftsUpdate(tx, new Map(ids.map((id) => [id, null])));
+    ftsIndex(tx, new Map(ids.map((id) => [id, null])));
     tx.update(messages)
       .set({ ...EMPTIED, deletedAt: sql`coalesce(${messages.deletedAt}, ${now})` })
       .where(oneOf(messages.id, ids))

@@ -192,6 +192,11 @@ test("only the writer edits, for a day; a poll at any time", () => {
   expect(edit({ serverTs: old + 1 })).toBe(true);
   expect(edit({ serverTs: old, kind: "poll" })).toBe(true);
   expect(queued()).toHaveLength(2);
+
+  const serverTime = new Date(clock.now() - 1).toISOString(); // this phone's clock runs ahead
+  engine.start();
+  phone.transport.receive({ type: "pong", serverTime });
+  expect(edit({ serverTs: old })).toBe(true);
 });
 
 test.each([

@@ -5,7 +5,7 @@ import type { Transaction } from "../db/handle";
 import { newestSeq } from "../db/messageQueries";
 import { conversations, messages, pins, reactions } from "../db/schema/chats";
 import type { OutboxOp } from "../db/schema/queues";
-import { ftsRemove, ftsUpdate, searchableText } from "../db/search";
+import { ftsIndex, ftsRemove, searchableText } from "../db/search";
 import type { OpaqueContent } from "../model/content";
 import { uuidv7 } from "../model/ids";
 import type { SyncContext } from "./dependencies";
@@ -26,14 +26,17 @@ export class MessageOps {
   /** By chat: when the service last heard that the person types. */
   private readonly typingSentAt = new Map<string, number>();
 
-  constructor(private readonly context: SyncContext) {}
+  constructor(
+    private readonly context: SyncContext,
+    private readonly serverNow: () => number,
+  ) {}
 
   /** False when the message may not be edited. */
   editMessage(messageId: string, content: OpaqueContent): boolean {
     const { db, clock, meId } = this.context;
     const message = this.find(messageId);
     if (!message || message.senderId !== meId || message.deletedAt !== null) return false;
-    if (message.kind !== "poll" && !canStillEdit(message, clock.now())) return false;
+    if (message.kind !== "poll" && !canStillEdit(message, this.serverNow())) return false;
     if (sameContent(message.content, content)) return true;
 
     const isMessage = eq(messages.id, messageId);
@@ -51,7 +54,7 @@ export class MessageOps {
         .set({ content, editedAt: clock.now(), undecryptable: false })
         .where(isMessage)
         .run();
-      ftsUpdate(tx, new Map([[messageId, searchableText(message.kind, content)]]));
+      ftsIndex(tx, new Map([[messageId, searchableText(message.kind, content)]]));
       enqueue(message, "message.edit", { messageId, content });
     });
     return true;

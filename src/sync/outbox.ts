@@ -14,8 +14,8 @@ import type { Clock, Timer } from "./clock";
 import type { Log, SyncDependencies, SyncTransport } from "./dependencies";
 import { listEdits } from "./editHistory";
 import { canStillReword } from "./polls";
+import { restoreRefusedEdit } from "./restoreRefusedEdit";
 import { undoDeletion } from "./undoDeletion";
-import { undoEdit } from "./undoEdit";
 
 const MAX_BACKOFF_MS = 30_000;
 const BACKOFF_SPREAD_MS = 500;
@@ -372,7 +372,7 @@ function undo(tx: Transaction, { op, payload }: OutboxRow, meId: string, forbidd
       return false;
     }
     case "message.edit":
-      undoEdit(tx, messageId);
+      restoreRefusedEdit(tx, messageId);
       return isShown(tx, messageId);
     case "message.pin":
       if (payload.pinned === true) tx.delete(pins).where(eq(pins.messageId, messageId)).run();

@@ -11,7 +11,7 @@ export interface UploadedFile {
 }
 
 /** While its upload waits, a file stands in the content under an id that the sender's phone made up. */
-export function replacePlaceholder(
+export function replaceAttachment(
   content: OpaqueContent,
   placeholderId: string,
   file: UploadedFile,
@@ -23,7 +23,11 @@ export function replacePlaceholder(
   }));
 }
 
-export function withLocalUri(content: OpaqueContent, placeholderId: string, localUri: string): OpaqueContent {
+export function swapLocalFile(
+  content: OpaqueContent,
+  placeholderId: string,
+  localUri: string,
+): OpaqueContent {
   return changeFile(content, placeholderId, (file) => ({ ...file, localUri }));
 }
 

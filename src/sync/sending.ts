@@ -33,7 +33,7 @@ interface OutgoingFile {
 export class Sending {
   constructor(
     private readonly context: SyncContext,
-    private readonly uploads: Pick<UploadQueue, "process">,
+    private readonly uploads: Pick<UploadQueue, "processUploads">,
     private readonly endTyping: (conversationId: string) => void,
   ) {}
 
@@ -95,7 +95,7 @@ export class Sending {
   }
 
   private wake(hasFiles: boolean) {
-    if (hasFiles) void this.uploads.process();
+    if (hasFiles) void this.uploads.processUploads();
     void this.context.outbox.drain();
   }
 }

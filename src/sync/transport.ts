@@ -95,18 +95,7 @@ export class SocketTransport implements SyncTransport {
 
   async request(frame: ClientFrame, timeoutMs = REQUEST_TIMEOUT_MS): Promise<OkFrame> {
     if (this.state !== "open" && this.isWanted) await this.whenOpen(OPEN_WAIT_IN_REQUEST_MS);
-    return new Promise((complete, fail) => {
-      const ref = frame.ref ?? `q${++this.lastRef}`;
-      if (!this.send({ ...frame, ref })) {
-        fail(new TransportError("closed", "Not connected"));
-        return;
-      }
-      const timeout = this.clock.setTimeout(() => {
-        this.pending.delete(ref);
-        fail(new TransportError("timeout", "The server did not answer in time"));
-      }, timeoutMs);
-      this.pending.set(ref, { complete, fail, timeout });
-    });
+    return this.sendRequest(frame, timeoutMs);
   }
 
   onFrame(listener: FrameListener) {
@@ -134,6 +123,21 @@ export class SocketTransport implements SyncTransport {
         stopListening();
         reject(new TransportError("timeout", "Not connected"));
       }, timeoutMs);
+    });
+  }
+
+  private sendRequest(frame: ClientFrame, timeoutMs: number): Promise<OkFrame> {
+    return new Promise((complete, fail) => {
+      const ref = frame.ref ?? `q${++this.lastRef}`;
+      if (!this.send({ ...frame, ref })) {
+        fail(new TransportError("closed", "Not connected"));
+        return;
+      }
+      const timeout = this.clock.setTimeout(() => {
+        this.pending.delete(ref);
+        fail(new TransportError("timeout", "The server did not answer in time"));
+      }, timeoutMs);
+      this.pending.set(ref, { complete, fail, timeout });
     });
   }
 
@@ -177,10 +181,10 @@ export class SocketTransport implements SyncTransport {
         this.clock.clearTimeout(this.openTimer);
         this.attempt = 0;
         this.failedOpens = 0;
-        this.startPinging();
+        this.startPing();
         this.setState("open");
       }),
-      onMessage: ifCurrent((data) => this.receive(String(data))),
+      onMessage: ifCurrent((data) => this.handleMessage(String(data))),
       onError: ifCurrent((error) => this.log("socket error", error)),
       onClose: ifCurrent(() => {
         this.forgetSocket("Connection lost");
@@ -239,13 +243,17 @@ export class SocketTransport implements SyncTransport {
     this.socket = null;
     this.clearTimers();
     this.frames.clear();
+    this.rejectAll(reason);
+    this.setState("closed");
+  }
+
+  private rejectAll(reason: string) {
     const requests = [...this.pending.values()];
     this.pending.clear();
     for (const { fail, timeout } of requests) {
       this.clock.clearTimeout(timeout);
       fail(new TransportError("closed", reason));
     }
-    this.setState("closed");
   }
 
   private clearTimers() {
@@ -258,7 +266,7 @@ export class SocketTransport implements SyncTransport {
   }
 
   /** A dead connection often says nothing: only an answer shows that it lives. */
-  private startPinging() {
+  private startPing() {
     this.stopPinging = repeat(this.clock, this.options.pingIntervalMs ?? PING_INTERVAL_MS, () => {
       if (!this.send({ type: "ping", t: this.clock.now() }) || this.pongTimer !== null) return;
       this.pongTimer = this.clock.setTimeout(() => {
@@ -268,7 +276,7 @@ export class SocketTransport implements SyncTransport {
     });
   }
 
-  private receive(text: string) {
+  private handleMessage(text: string) {
     const frame = this.parse(text);
     if (!frame) return;
     if (frame.type === "pong") {

@@ -3,7 +3,7 @@ import { inBatches } from "../db/batches";
 import type { AppDatabase, Transaction } from "../db/handle";
 import { messageEdits, messages, reactions } from "../db/schema/chats";
 import { sealedReactions } from "../db/schema/encryption";
-import { ftsUpdate, searchableText } from "../db/search";
+import { ftsIndex, searchableText } from "../db/search";
 
 type Message = typeof messages.$inferSelect;
 
@@ -42,7 +42,7 @@ export function undoDeletion(tx: Transaction, payload: Record<string, unknown>):
     .returning()
     .get();
   if (!restored) return false;
-  ftsUpdate(tx, new Map([[messageId, searchableText(restored.kind, content)]]));
+  ftsIndex(tx, new Map([[messageId, searchableText(restored.kind, content)]]));
   inBatches(deleted.reactions ?? [], (rows) => {
     tx.insert(reactions).values(rows).onConflictDoNothing().run();
   });

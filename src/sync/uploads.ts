@@ -7,7 +7,7 @@ import { isViewOnce } from "../media-pipeline/viewOnce";
 import type { Timer } from "./clock";
 import type { SyncContext } from "./dependencies";
 import { enqueueSend, updateSend } from "./enqueueSend";
-import { needsNoFiles, replacePlaceholder, withLocalUri, withoutPicture } from "./placeholders";
+import { needsNoFiles, replaceAttachment, swapLocalFile, withoutPicture } from "./placeholders";
 import { type UploadedAttachment, uploadAttachment } from "./uploadAttachment";
 
 type PendingUpload = typeof pendingUploads.$inferSelect;
@@ -33,13 +33,13 @@ export class UploadQueue {
   constructor(private readonly context: SyncContext) {}
 
   /** A file added while a pass runs is taken up by that pass. Never fails. */
-  async process(): Promise<void> {
+  async processUploads(): Promise<void> {
     if (this.isRunning || this.context.isStopped()) return;
     this.isRunning = true;
     this.stop();
     try {
       await this.runPass();
-      this.scheduleRetry();
+      this.scheduleUploadRetry();
     } catch (error) {
       this.context.log("upload queue failed", error); // the database: whatever wakes the queue next tries again
     } finally {
@@ -62,7 +62,7 @@ export class UploadQueue {
       .set({ nextAttemptAt: 0 })
       .where(and(gt(nextAttemptAt, 0), lt(nextAttemptAt, NEVER_RETRY_AT)))
       .run();
-    void this.process();
+    void this.processUploads();
   }
 
   /** Lets a text go without the picture of its link. */
@@ -73,7 +73,7 @@ export class UploadQueue {
       changeContent(tx, messageId, withoutPicture);
       const isOfMessage = eq(pendingUploads.messageId, messageId);
       const dropped = tx.delete(pendingUploads).where(isOfMessage).returning().all();
-      this.enqueueIfComplete(tx, messageId);
+      this.maybeSendAfterUploads(tx, messageId);
       return dropped;
     });
     for (const uri of uploads.flatMap(filesOf)) releaseFile(uri);
@@ -104,7 +104,7 @@ export class UploadQueue {
       .get();
   }
 
-  private scheduleRetry() {
+  private scheduleUploadRetry() {
     const { db, clock, isStopped } = this.context;
     if (isStopped() || this.retryTimer !== null) return;
     const next = db
@@ -116,7 +116,7 @@ export class UploadQueue {
     this.retryTimer = clock.setTimeout(
       () => {
         this.retryTimer = null;
-        void this.process();
+        void this.processUploads();
       },
       Math.min(MAX_RETRY_MS, Math.max(MIN_TIMER_MS, next.at - clock.now())),
     );
@@ -132,7 +132,7 @@ export class UploadQueue {
       return true;
     }
     if (!fileExists(upload.localUri)) {
-      this.fail(upload, "The file is no longer on this phone");
+      this.failUpload(upload, "The file is no longer on this phone");
       return true;
     }
 
@@ -141,7 +141,7 @@ export class UploadQueue {
       const seals = await this.context.sealsMedia(message.conversationId);
       this.assertWanted(upload.id);
       if (isViewOnce(message.kind) && !seals) {
-        this.fail(upload, "View once needs end-to-end encryption");
+        this.failUpload(upload, "View once needs end-to-end encryption");
         return true;
       }
       const uploaded = await uploadAttachment(this.context, {
@@ -157,7 +157,7 @@ export class UploadQueue {
       await this.keepFiles(spec, uploaded, seals && !isViewOnce(message.kind));
       return true;
     } catch (error) {
-      return this.isCalledOff(upload.id) || this.recordFailure(upload, error);
+      return this.calledOff(upload.id) || this.recordFailure(upload, error);
     } finally {
       onUploadProgress(upload.id, null);
     }
@@ -180,13 +180,13 @@ export class UploadQueue {
     } catch (error) {
       log("video encode failed, sending the original", error);
     }
-    if (this.isCalledOff(id) && uri !== localUri) releaseFile(uri);
+    if (this.calledOff(id) && uri !== localUri) releaseFile(uri);
     this.assertWanted(id);
 
     const encoded = { ...spec, uri, compressed: true };
     db.transaction((tx) => {
       tx.update(pendingUploads).set({ localUri: uri, spec: encoded }).where(eq(pendingUploads.id, id)).run();
-      changeContent(tx, messageId, (content) => withLocalUri(content, id, uri));
+      changeContent(tx, messageId, (content) => swapLocalFile(content, id, uri));
     });
     // Only now: until then the stored upload named the first file.
     if (uri !== localUri) releaseFile(localUri);
@@ -200,15 +200,15 @@ export class UploadQueue {
   private finish({ id, messageId }: PendingUpload, { file, thumb }: UploadedAttachment) {
     const { db, outbox } = this.context;
     db.transaction((tx) => {
-      changeContent(tx, messageId, (content) => replacePlaceholder(content, id, file, thumb));
+      changeContent(tx, messageId, (content) => replaceAttachment(content, id, file, thumb));
       tx.delete(pendingUploads).where(eq(pendingUploads.id, id)).run();
-      this.enqueueIfComplete(tx, messageId);
+      this.maybeSendAfterUploads(tx, messageId);
     });
     void outbox.drain();
   }
 
   /** By the message's own time: what was written after it may be waiting already. */
-  private enqueueIfComplete(tx: Transaction, messageId: string) {
+  private maybeSendAfterUploads(tx: Transaction, messageId: string) {
     const message = messageOf(tx, messageId);
     if (!message || isGone(message) || hasUploads(tx, messageId)) return;
     if (!updateSend(tx, message, { nextAttemptAt: 0 })) enqueueSend(tx, message, { isLate: true });
@@ -236,7 +236,7 @@ export class UploadQueue {
     const reason = errorText(error);
     if (isPermanentUploadError(error)) {
       log("upload rejected", reason);
-      this.fail(upload, reason);
+      this.failUpload(upload, reason);
       return true;
     }
     log("upload failed, will retry", reason);
@@ -250,7 +250,7 @@ export class UploadQueue {
   }
 
   /** The upload and its file stay for the person's next try, unless the message can do without. */
-  private fail({ id, messageId }: PendingUpload, reason: string) {
+  private failUpload({ id, messageId }: PendingUpload, reason: string) {
     const { db, outbox } = this.context;
     if (needsNoFiles(messageOf(db, messageId)?.content ?? {})) {
       this.giveUpPicture(messageId);
@@ -267,10 +267,10 @@ export class UploadQueue {
   }
 
   private assertWanted(uploadId: string) {
-    if (this.isCalledOff(uploadId)) throw new Error("The upload was called off");
+    if (this.calledOff(uploadId)) throw new Error("The upload was called off");
   }
 
-  private isCalledOff(uploadId: string): boolean {
+  private calledOff(uploadId: string): boolean {
     const { db, isStopped } = this.context;
     if (isStopped()) return true;
     return !db

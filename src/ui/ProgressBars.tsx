@@ -22,11 +22,17 @@ export function ProgressBars({ count, index, position }: ProgressBarsProps) {
     <View aria-hidden style={styles.bars}>
       {Array.from({ length: count }, (_, place) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: a slide is its place
-        <View key={place} style={styles.track}>
-          {place < index && <View style={styles.fill} />}
-          {place === index && <RunningFill index={index} position={position} />}
-        </View>
+        <ProgressBar key={place} {...{ place, index, position }} />
       ))}
+    </View>
+  );
+}
+
+export function ProgressBar({ place, index, position }: SlideTime & { place: number }) {
+  return (
+    <View style={styles.track}>
+      {place < index && <View style={styles.fill} />}
+      {place === index && <RunningFill index={index} position={position} />}
     </View>
   );
 }

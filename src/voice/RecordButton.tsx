@@ -29,27 +29,27 @@ import { type VoiceNote, VoiceRecorder } from "./VoiceRecorder";
 
 interface RecordButtonProps {
   /** It stays mounted: what was recorded waits in it. */
-  isHidden: boolean;
+  hidden: boolean;
   /** It needs the whole row. */
   onExpand: (isExpanded: boolean) => void;
   /** Answers whether it went out. The same function each time. */
-  onSend: (note: VoiceNote) => Promise<boolean>;
+  onRecorded: (note: VoiceNote) => Promise<boolean>;
 }
 
 /** Held, it records; a finger that slides up locks it, one that slides left throws it away. */
-export function RecordButton({ isHidden, onExpand, onSend }: RecordButtonProps) {
-  const [recorder] = useState(() => new VoiceRecorder({ microphone, haptics, send: onSend }));
+export function RecordButton({ hidden, onExpand, onRecorded }: RecordButtonProps) {
+  const [recorder] = useState(() => new VoiceRecorder({ microphone, haptics, send: onRecorded }));
   const mode = useStore(recorder.state, (state) => state.mode);
   const isRecording = mode === "holding" || mode === "locked";
   useEffect(() => () => recorder.leave(), [recorder]);
   useEffect(() => onExpand(mode !== "idle"), [mode, onExpand]);
   useEffect(() => (isRecording ? keepAwake() : undefined), [isRecording]);
-  const isSeen = useIsSeen() && !isHidden;
+  const isSeen = useIsSeen() && !hidden;
   useEffect(() => {
     if (isRecording && !isSeen) void recorder.stopForReview();
   }, [isRecording, isSeen, recorder]);
 
-  if (isHidden) return null;
+  if (hidden) return null;
   const isHandsFree = mode === "locked" || mode === "review";
   return (
     <View style={[styles.row, mode !== "idle" && styles.wide]}>

@@ -91,7 +91,7 @@ function RecordingBar({ recorder, children }: RecorderProps & { children: ReactN
 function LiveBars({ recorder }: RecorderProps) {
   const { danger } = useTheme();
   const levels = useStore(recorder.state, (state) => state.levels);
-  return <FittedBars isLive values={levels} progress={1} tint={danger} />;
+  return <FittedBars latest values={levels} progress={1} tint={danger} />;
 }
 
 function SlideHints({ recorder }: RecorderProps) {

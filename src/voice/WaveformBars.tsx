@@ -57,11 +57,11 @@ function strokes(
 
 interface FittedBarsProps extends BarsProps {
   /** While it is being recorded: new ones come in at the end. */
-  isLive?: boolean;
+  latest?: boolean;
 }
 
 /** As many bars as there is room for. */
-export function FittedBars({ values, isLive = false, height = 20, ...bars }: FittedBarsProps) {
+export function FittedBars({ values, latest = false, height = 20, ...bars }: FittedBarsProps) {
   const [width, setWidth] = useState(0);
   const count = Math.floor((width + BAR_GAP) / (BAR_WIDTH + BAR_GAP));
   return (
@@ -72,7 +72,7 @@ export function FittedBars({ values, isLive = false, height = 20, ...bars }: Fit
       {count > 0 && (
         <WaveformBars
           {...bars}
-          values={isLive ? newest(values, count) : barsFor([...values], count)}
+          values={latest ? newest(values, count) : barsFor([...values], count)}
           height={height}
         />
       )}

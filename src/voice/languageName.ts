@@ -32,6 +32,11 @@ export function baseLanguage(code: string): string {
   return code.split(/[-_]/, 1)[0].toLowerCase();
 }
 
+/** Nobody knows of an unknown one. */
+export function sameLanguage(code: string | undefined, other: string): boolean {
+  return Boolean(code) && baseLanguage(code!) === baseLanguage(other);
+}
+
 /** Null for a language without a name here. */
 export function languageName(code: string, language: Language): string | null {
   const base = baseLanguage(code);

@@ -38,7 +38,7 @@ async function listenTo(speech: SpeechToText, address: string, durationMs: numbe
     device.locales().map(({ tag }) => tag),
     installed,
   );
-  if (!installed.some((other) => primaryOf(other) === primaryOf(locale))) {
+  if (!hasModelFor(locale, installed)) {
     await speech.downloadModel(locale).catch(() => {}); // the next try asks for it again
     throw new TranscribeError("language");
   }
@@ -60,6 +60,11 @@ export function pickLocale(wanted: readonly string[], installed: readonly string
     if (found) return found;
   }
   return candidates[0];
+}
+
+/** Models are made for a language, not for a country. */
+function hasModelFor(locale: string, installed: readonly string[]): boolean {
+  return installed.some((other) => primaryOf(other) === primaryOf(locale));
 }
 
 const PROBLEMS: Readonly<Record<string, TranscribeProblem>> = {

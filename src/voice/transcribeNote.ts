@@ -33,13 +33,13 @@ export async function transcribeNote(
     const isThere = and(eq(messages.id, id), isNull(messages.deletedAt));
     db.update(messages).set({ transcript }).where(isThere).run();
   } catch (error) {
-    toast(problemText(error), "error");
+    toast(transcribeProblemText(error), "error");
   } finally {
     setTranscribing(id, false);
   }
 }
 
-function problemText(error: unknown): string {
+function transcribeProblemText(error: unknown): string {
   const problem: TranscribeProblem = error instanceof TranscribeError ? error.problem : "failed";
   switch (problem) {
     case "permission":

@@ -3,7 +3,7 @@ import type { Translator } from "../platform/contracts";
 import { device } from "../platform/device";
 import { findTranslator } from "../platform/translator";
 import { toast } from "../ui/toast";
-import { baseLanguage } from "./languageName";
+import { baseLanguage, sameLanguage } from "./languageName";
 import { type Translation, useMessageExtras } from "./messageExtras";
 
 export function canTranslate(): boolean {
@@ -28,9 +28,14 @@ export async function translateMessage(messageId: string, text: string, translat
 }
 
 async function translate(translator: Translator, of: string) {
-  const to = baseLanguage(device.locales()[0]?.language ?? "en");
+  const to = translationTarget();
   const { text, from } = await translator.translate(of, to);
   return { of, text: textOf(text) ?? of, from, to };
+}
+
+/** The first language that the person reads. */
+function translationTarget(): string {
+  return baseLanguage(device.locales()[0]?.language ?? "en");
 }
 
 function textOf(answer: unknown): string | null {
@@ -39,8 +44,7 @@ function textOf(answer: unknown): string | null {
 }
 
 function isOther({ of, text, from, to }: { of: string; text: string; from: string | undefined; to: string }) {
-  const isSameLanguage = Boolean(from) && baseLanguage(from!) === baseLanguage(to);
-  return !isSameLanguage && text.trim() !== of.trim();
+  return !sameLanguage(from, to) && text.trim() !== of.trim();
 }
 
 function problemText(error: { code?: unknown }): string {

@@ -15,7 +15,7 @@ import { DEFAULT_API_URL, normalizeApiUrl } from "../../foundation/serverAddress
 import { within } from "../../foundation/within";
 import type { Me } from "../../model/account";
 import { runningServices } from "./runningServices";
-import { deleteSlotFiles, forgetSecrets, isSignedOut, userOf } from "./slotData";
+import { deleteSlotFiles, forgetSlotKeys, meOf, signedOutSlot } from "./slotData";
 import { refuseDuringCall, switchAccount } from "./switchAccount";
 
 /** Up to three accounts live on one phone, each in a slot of its own; only one is in use at a time. */
@@ -33,14 +33,14 @@ export async function phoneAccounts(): Promise<PhoneAccount[]> {
   const account = accountInUse();
   const active = activeSlot();
   const accounts = await Promise.all(
-    allSlots().map(async (slot) => ({ slot, me: await userOf(slot), active: slot === active })),
+    allSlots().map(async (slot) => ({ slot, me: await meOf(slot), active: slot === active })),
   );
   const staying = [MAIN_SLOT, RUNNING_SLOT, active];
   for (const { slot, me } of accounts) {
-    if (staying.includes(slot) || me || !(await isSignedOut(slot))) continue;
+    if (staying.includes(slot) || me || !(await signedOutSlot(slot))) continue;
     if (!account.isCurrent()) break; // the app may be on its way to this very slot
     dropSlot(slot);
-    await forgetSecrets(slot);
+    await forgetSlotKeys(slot);
     deleteSlotFiles(slot);
   }
   return accounts.filter(({ slot, me, active }) => active || me || slot === MAIN_SLOT);
@@ -57,10 +57,7 @@ export function canAddAccount(accounts: PhoneAccount[]): boolean {
 /** Restarts the app in a slot where nobody is signed in. */
 export async function addAccount() {
   refuseDuringCall();
-  for (const { slot, active } of await phoneAccounts()) {
-    if (!active && (await isSignedOut(slot))) return switchAccount(slot);
-  }
-  return switchAccount(newSlot());
+  await switchAccount(await emptySlot());
 }
 
 /** Does nothing when the user has no account on this phone. */
@@ -76,12 +73,19 @@ export async function removeAccount(slot: string) {
     ["token", "apiUrl"].map((name) => secureStorage.get(slotKey(name, slot))),
   );
   if (token) await within(SIGN_OUT_MS, signOutAt(normalizeApiUrl(address ?? "") ?? DEFAULT_API_URL, token));
-  await forgetSecrets(slot);
+  await forgetSlotKeys(slot);
   deleteSlotFiles(slot);
   dropSlot(slot);
   await runningServices()
     .cancelStrayReminders()
     .catch(() => {}); // the next start tries again
+}
+
+async function emptySlot(): Promise<string> {
+  for (const { slot, active } of await phoneAccounts()) {
+    if (!active && (await signedOutSlot(slot))) return slot;
+  }
+  return newSlot();
 }
 
 /** Not through the REST client: that one speaks to the server of the account in use. */

@@ -10,12 +10,12 @@ import { parseUser } from "../storedSignIn";
 /** Everything that is stored for one account. */
 const SECRETS = ["token", "deviceId", "me", "apiUrl", "e2ee", "liveShareWindow"];
 
-export async function userOf(slot: string): Promise<Me | null> {
+export async function meOf(slot: string): Promise<Me | null> {
   return parseUser(await secureStorage.get(slotKey("me", slot)).catch(() => null));
 }
 
 /** Only when both entries could be read: a slot whose secrets are out of reach still belongs to somebody. */
-export async function isSignedOut(slot: string): Promise<boolean> {
+export async function signedOutSlot(slot: string): Promise<boolean> {
   try {
     const entries = ["token", "me"].map((name) => secureStorage.get(slotKey(name, slot)));
     return (await Promise.all(entries)).every((entry) => !entry);
@@ -24,7 +24,7 @@ export async function isSignedOut(slot: string): Promise<boolean> {
   }
 }
 
-export async function forgetSecrets(slot: string) {
+export async function forgetSlotKeys(slot: string) {
   await Promise.allSettled(SECRETS.map((name) => secureStorage.delete(slotKey(name, slot))));
 }
 

@@ -15,7 +15,7 @@ import { restoreEncryption } from "./keySetup";
 import { completeWord, type PhraseEntry, readPhrase } from "./phraseEntry";
 import { wereKeysOvertaken } from "./publishedKeys";
 import { restoreMessage } from "./restoreMessage";
-import { SignOutButton } from "./SignOutButton";
+import { SignOut } from "./SignOut";
 
 interface EnterPhraseProps {
   onRestored: () => void;
@@ -82,7 +82,7 @@ export function EnterPhrase({ onRestored, onOtherPhone, onStartOver }: EnterPhra
               if (await confirmStartOver()) onStartOver();
             }}
           />
-          <SignOutButton />
+          <SignOut />
         </>
       }
     >

@@ -12,7 +12,7 @@ import { useAttempt } from "../../ui/useAttempt";
 import { CreateKeys } from "./CreateKeys";
 import { checkKeys } from "./keyCheck";
 import { RestoreKeys } from "./RestoreKeys";
-import { SignOutButton } from "./SignOutButton";
+import { SignOut } from "./SignOut";
 
 /** Stands before the app until this phone holds the account's keys. Mounted while somebody is signed in. */
 export function KeyGate() {
@@ -58,7 +58,7 @@ function Offline() {
             loading={running !== null}
             onPress={() => attempt("check", checkKeys)}
           />
-          <SignOutButton />
+          <SignOut />
         </>
       }
     />

@@ -25,11 +25,11 @@ import {
 } from "./keyMarkers";
 import { type KeyOwner, keyOwner } from "./keyOwner";
 import {
-  catchUp,
+  afterReady,
   goReady,
   publishDevice,
-  publishIdentityBackup,
   publishKeys,
+  putIdentityBackup,
   restoreSenderKeys,
 } from "./keyPublishing";
 import { fetchPublished, noteOvertaken } from "./publishedKeys";
@@ -100,7 +100,7 @@ async function findLocalKeys(owner: KeyOwner): Promise<LocalKeys | null> {
       setSession(session);
       useE2eeStore.getState().setStatus("ready");
       if (isDue) holdBackups(true);
-      else void catchUp(owner);
+      else void afterReady(owner);
     } else {
       useE2eeStore.getState().setStatus("checking");
     }
@@ -164,7 +164,7 @@ async function takeUp(owner: KeyOwner, local: LocalKeys, published: MyKeysRespon
   const session = await certify(owner, local, published);
   dropMarkers(SETUP_PENDING);
   if (!published.hasBackup) {
-    await publishIdentityBackup(owner, session);
+    await putIdentityBackup(owner, session);
     markAllForBackup(db);
   }
   const isDue = isRestoreDue(session);

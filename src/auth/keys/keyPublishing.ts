@@ -26,7 +26,7 @@ export const IDENTITY = "identity";
 /** Doing it again with the same session changes nothing, so an interrupted one is simply repeated. */
 export async function publishKeys(owner: KeyOwner, session: E2eeSession) {
   await owner.after(api.keys.publishIdentity(toB64(session.identity.publicKey)));
-  await publishIdentityBackup(owner, session);
+  await putIdentityBackup(owner, session);
   await publishDevice(owner, session);
   markAllForBackup(db);
   noteKeysInDatabase(session);
@@ -40,7 +40,7 @@ export async function publishDevice(owner: KeyOwner, session: E2eeSession) {
 }
 
 /** What a new device needs beside the recovery phrase. */
-export async function publishIdentityBackup(owner: KeyOwner, session: E2eeSession) {
+export async function putIdentityBackup(owner: KeyOwner, session: E2eeSession) {
   const record = { s: toB64(session.identity.secretKey) };
   const identity = sealBackup(session.recoveryKey, IDENTITY, session.userId, record);
   await owner.after(api.keys.putBackup({ identity }));
@@ -57,11 +57,11 @@ export async function restoreSenderKeys(owner: KeyOwner, session: E2eeSession, f
 export function goReady(owner: KeyOwner) {
   holdBackups(false); // a check may have held them for a restore that is done now
   useE2eeStore.getState().setStatus("ready");
-  void catchUp(owner);
+  void afterReady(owner);
 }
 
 /** Takes up what had to wait for the keys. What fails here is tried again as shares, messages and changes come. */
-export async function catchUp(owner: KeyOwner) {
+export async function afterReady(owner: KeyOwner) {
   maybeEngine()?.retryNow();
   for (const step of [receiveEarlyShares, () => retryUndecryptable(db), uploadBackup]) {
     if (!owner.isCurrent()) return;

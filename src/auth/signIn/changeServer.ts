@@ -2,7 +2,7 @@ import { activeSlot } from "../../foundation/accountSlots";
 import { ApiError } from "../../foundation/api";
 import { msg } from "../../foundation/i18n";
 import { apiUrl, DEFAULT_API_URL, setApiUrl } from "../../foundation/serverAddress";
-import { deleteSignIn } from "../storedSignIn";
+import { clearPersisted } from "../storedSignIn";
 
 const TIMEOUT_MS = 6000;
 
@@ -11,7 +11,7 @@ export async function changeServer(next: string | null) {
   const address = next ?? DEFAULT_API_URL;
   await checkServer(address);
   // A sign-in that could not be read may still be there. Its token is nobody's business but the old server's.
-  if (address !== apiUrl()) await deleteSignIn(activeSlot());
+  if (address !== apiUrl()) await clearPersisted(activeSlot());
   await setApiUrl(next);
 }
 

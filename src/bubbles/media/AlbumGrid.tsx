@@ -116,7 +116,7 @@ function Tile({
           {durationMs ? <DurationTag ms={durationMs} /> : null}
         </>
       )}
-      {isSingleGif && <Text style={styles.gif}>GIF</Text>}
+      {isSingleGif && <GifTag />}
       {more > 0 && (
         <View style={styles.veil}>
           <Text allowFontScaling={false} style={styles.more}>{`+${more}`}</Text>
@@ -125,6 +125,10 @@ function Tile({
       {isUploading && localUri && !size ? <UploadBadge id={blobId} /> : null}
     </Pressable>
   );
+}
+
+function GifTag() {
+  return <Text style={styles.gif}>GIF</Text>;
 }
 
 function labelOf(isVideo: boolean, { index, count, more }: Pick<TileProps, "index" | "count" | "more">) {

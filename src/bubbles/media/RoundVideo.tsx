@@ -42,13 +42,13 @@ export function RoundVideo({ video, onLongPress }: RoundVideoProps) {
       {attempt === 0 ? (
         <PlayBadge size={BADGE} />
       ) : (
-        <Playing key={attempt} video={video} onEnd={() => setAttempt(0)} onLongPress={onLongPress} />
+        <RoundPlayer key={attempt} video={video} onEnd={() => setAttempt(0)} onLongPress={onLongPress} />
       )}
     </View>
   );
 }
 
-function Playing({ video, onEnd, onLongPress }: RoundVideoProps & { onEnd: () => void }) {
+function RoundPlayer({ video, onEnd, onLongPress }: RoundVideoProps & { onEnd: () => void }) {
   const { source, hasFailed } = useMediaFile({ attachment: video, kind: "video" });
   const [isWanted, setWanted] = useState(true);
   const [isPlaying, setPlaying] = useState(false);
@@ -93,19 +93,19 @@ function Playing({ video, onEnd, onLongPress }: RoundVideoProps & { onEnd: () =>
   );
 }
 
-const SIZE = 220;
+const ROUND_VIDEO_SIZE = 220;
 const BADGE = 52;
 const STROKE = 3;
-const RADIUS = (SIZE - STROKE) / 2;
+const RADIUS = (ROUND_VIDEO_SIZE - STROKE) / 2;
 const LENGTH = 2 * Math.PI * RADIUS;
 
 /** Along the edge: fills clockwise from the top. */
 function ProgressRing({ progress }: { progress: number }) {
   const { accent } = useTheme();
-  const middle = SIZE / 2;
+  const middle = ROUND_VIDEO_SIZE / 2;
   return (
     <View style={[StyleSheet.absoluteFill, styles.ring]}>
-      <Svg width={SIZE} height={SIZE}>
+      <Svg width={ROUND_VIDEO_SIZE} height={ROUND_VIDEO_SIZE}>
         <Circle
           cx={middle}
           cy={middle}
@@ -126,10 +126,10 @@ function ProgressRing({ progress }: { progress: number }) {
 const styles = StyleSheet.create({
   circle: {
     backgroundColor: "#000000",
-    borderRadius: SIZE / 2,
-    height: SIZE,
+    borderRadius: ROUND_VIDEO_SIZE / 2,
+    height: ROUND_VIDEO_SIZE,
     overflow: "hidden",
-    width: SIZE,
+    width: ROUND_VIDEO_SIZE,
   },
   fill: { height: "100%", width: "100%" },
   time: {

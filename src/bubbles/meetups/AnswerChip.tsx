@@ -22,7 +22,7 @@ const MOST_FACES = 3;
 
 export function AnswerChip({ option, message, look, userIds, isChosen, isDone, onPress }: AnswerChipProps) {
   const { row, isMine, usersById, onLongPress } = message;
-  const chosenFill = isMine ? "rgba(255,255,255,0.34)" : "rgba(124,108,255,0.32)";
+  const chipActiveColor = isMine ? "rgba(255,255,255,0.34)" : "rgba(124,108,255,0.32)";
   const rest = userIds.length - MOST_FACES;
   const answer = () => {
     triggerHaptic("selection");
@@ -40,7 +40,10 @@ export function AnswerChip({ option, message, look, userIds, isChosen, isDone, o
       onPress={answer}
       style={({ pressed }) => [
         styles.chip,
-        { backgroundColor: isChosen ? chosenFill : look.card, opacity: isDone ? 0.6 : pressed ? 0.85 : 1 },
+        {
+          backgroundColor: isChosen ? chipActiveColor : look.card,
+          opacity: isDone ? 0.6 : pressed ? 0.85 : 1,
+        },
       ]}
     >
       <Text style={[styles.label, { color: look.text }]}>{option.emoji}</Text>

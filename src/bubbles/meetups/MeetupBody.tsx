@@ -19,7 +19,7 @@ import { peopleByAnswer } from "./meetupAnswers";
 /** A place and a time to meet, with what everybody answers. */
 export function MeetupBody(props: MessageBodyProps) {
   const { look, message } = props;
-  const { row, meId, onLongPress, onAnswerMeetup, onOpenMeetup } = message;
+  const { row, meId, onLongPress, onAnswer, onOpenMeetup } = message;
   const { content } = row.message;
   const meetup = useMemo(() => MeetupContent.safeParse(content).data, [content]);
   const people = useMemo(() => peopleByAnswer(row.reactions), [row.reactions]);
@@ -64,7 +64,7 @@ export function MeetupBody(props: MessageBodyProps) {
             {...{ option, message, look, isDone }}
             userIds={people[option.state]}
             isChosen={people[option.state].includes(meId)}
-            onPress={() => onAnswerMeetup(row.message.id, option.state)}
+            onPress={() => onAnswer(row.message.id, option.state)}
           />
         ))}
       </View>

@@ -36,7 +36,7 @@ export function PollOptionRow(option: PollOptionRowProps) {
   const { message, look, text, isChosen, verdict, votes, share, showsVotes, shownVoters, onPress } = option;
   const { row, isMine, usersById, onLongPress } = message;
   const [icon, color] = iconOf(option);
-  const fill = isMine ? "rgba(255,255,255,0.22)" : "rgba(124,108,255,0.22)";
+  const fillColor = isMine ? "rgba(255,255,255,0.22)" : "rgba(124,108,255,0.22)";
   return (
     <OptionSurface
       label={spoken(option)}
@@ -45,7 +45,7 @@ export function PollOptionRow(option: PollOptionRowProps) {
       onHold={() => onLongPress(row)}
       style={[styles.row, { backgroundColor: look.card }]}
     >
-      <VoteBar key={row.message.id} share={share} color={verdict === "right" ? `${RIGHT}55` : fill} />
+      <VoteBar key={row.message.id} share={share} color={verdict === "right" ? `${RIGHT}55` : fillColor} />
       <Icon name={icon} size={19} color={color} />
       <Text numberOfLines={2} style={[styles.text, { color: look.text }]}>
         {text}

@@ -24,7 +24,7 @@ export function VoiceBody(props: MessageBodyProps) {
       <VoiceNote
         key={id}
         messageId={id}
-        note={note}
+        attachment={note}
         waveform={waveform}
         look={look}
         onLongPress={() => onLongPress(row)}

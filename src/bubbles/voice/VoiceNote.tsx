@@ -14,7 +14,7 @@ import { type VoiceNoteButton, VoiceNoteLook } from "./VoiceNoteLook";
 
 export interface VoiceNoteProps {
   messageId: string;
-  note: StoredAttachment;
+  attachment: StoredAttachment;
   waveform: number[] | undefined;
   look: BubbleLook;
   onLongPress: () => void;
@@ -24,12 +24,15 @@ export interface VoiceNoteProps {
 
 /** Here alone it is decided when a voice message is fetched: before anybody asks, or with the first tap. */
 export function VoiceNote(props: VoiceNoteProps) {
-  const { note } = props;
+  const { attachment } = props;
   const [isAsked, setAsked] = useState(false);
-  const isHere = useMemo(() => Boolean(liveLocalUri(note.localUri) ?? openedUri(note)), [note]);
+  const isHere = useMemo(
+    () => Boolean(liveLocalUri(attachment.localUri) ?? openedUri(attachment)),
+    [attachment],
+  );
   const comesByItself = useVoiceAutoDownload();
   if (isHere || comesByItself || isAsked) return <FetchedNote {...props} playsAtOnce={isAsked} />;
-  const length = playableSeconds(note.durationMs);
+  const length = playableSeconds(attachment.durationMs);
   return (
     <VoiceNoteLook
       {...props}
@@ -42,10 +45,10 @@ export function VoiceNote(props: VoiceNoteProps) {
 }
 
 function FetchedNote({ playsAtOnce, ...props }: VoiceNoteProps & { playsAtOnce: boolean }) {
-  const { note } = props;
+  const { attachment } = props;
   const speed = usePrefsStore((prefs) => prefs.voiceSpeed);
-  const { source, hasFailed } = useMediaFile({ attachment: note, kind: "audio" });
-  const { durationMs } = note;
+  const { source, hasFailed } = useMediaFile({ attachment, kind: "audio" });
+  const { durationMs } = attachment;
   const sound = useSound(useMessageSound(props.messageId), { source: source || null, durationMs, speed });
   const { isPlaying, play, pause } = sound;
 

@@ -40,7 +40,7 @@ const BARS = 28;
 
 export function VoiceNoteLook({
   messageId,
-  note,
+  attachment,
   waveform,
   look,
   onLongPress,
@@ -48,7 +48,7 @@ export function VoiceNoteLook({
   ...state
 }: VoiceNoteLookProps) {
   const { button, progress, clock } = state;
-  const { blobId } = note;
+  const { blobId } = attachment;
   const values = useMemo(
     () => (waveform ? barsFor(waveform, BARS) : waveformFor(blobId, BARS)),
     [waveform, blobId],

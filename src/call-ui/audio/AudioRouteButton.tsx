@@ -6,7 +6,7 @@ import { Icon } from "../../ui/Icon";
 import { BottomSheet, SheetRow } from "../../ui/Sheet";
 import { useTheme } from "../../ui/theme";
 import { Control } from "../frame/ControlBar";
-import { isSpeakerToggle, ROUTE_LOOKS, routeButton } from "./audioRoutes";
+import { isSpeakerToggle, routeButton, routeIcon, routeLabel } from "./audioRoutes";
 import { useAudioRoute } from "./useAudioRoute";
 
 interface AudioRouteButtonProps {
@@ -20,7 +20,7 @@ interface AudioRouteButtonProps {
 export function AudioRouteButton({ outputs, room, isVideo, onOpenChange }: AudioRouteButtonProps) {
   const theme = useTheme();
   const state = useAudioRoute(outputs, room, isVideo);
-  const { route, choices, bluetoothName, select } = state;
+  const { route, choices, deviceName, select } = state;
   const [isOpen, setOpen] = useState(false);
   const button = routeButton(state, isVideo);
   const show = (next: boolean) => {
@@ -38,8 +38,8 @@ export function AudioRouteButton({ outputs, room, isVideo, onOpenChange }: Audio
         {choices.map((choice) => (
           <SheetRow
             key={choice}
-            icon={<Icon name={ROUTE_LOOKS[choice].icon} size={20} color={theme.accent} />}
-            label={(choice === "bluetooth" && bluetoothName) || t(ROUTE_LOOKS[choice].label)}
+            icon={<Icon name={routeIcon(choice)} size={20} color={theme.accent} />}
+            label={routeLabel(choice, deviceName)}
             trailing={choice === route && <Icon name="checkmark" size={20} color={theme.accent} />}
             onPress={() => {
               show(false);

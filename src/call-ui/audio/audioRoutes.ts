@@ -14,12 +14,21 @@ const PREFERRED: Record<"video" | "voice", readonly AudioRoute[]> = {
   voice: ["bluetooth", "headset", "earpiece", "speaker"],
 };
 
-export const ROUTE_LOOKS: Record<AudioRoute, { icon: IconName; label: string; button: string }> = {
+const ROUTE_LOOKS: Record<AudioRoute, { icon: IconName; label: string; button: string }> = {
   earpiece: { icon: "phone-portrait", label: msg("Phone"), button: msg("Phone") },
   speaker: { icon: "volume-high", label: msg("Speaker"), button: msg("Speaker") },
   headset: { icon: "headset", label: msg("Headphones"), button: msg("Headset") },
   bluetooth: { icon: "bluetooth", label: msg("Bluetooth"), button: msg("Bluetooth") },
 };
+
+/** As the list has it: with the name of the device, where the phone tells it. */
+export function routeLabel(route: AudioRoute, deviceName: string | null): string {
+  return (route === "bluetooth" && deviceName) || t(ROUTE_LOOKS[route].label);
+}
+
+export function routeIcon(route: AudioRoute): IconName {
+  return ROUTE_LOOKS[route].icon;
+}
 
 export interface RouteState {
   route: AudioRoute | null;

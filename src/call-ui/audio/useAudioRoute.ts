@@ -11,14 +11,14 @@ const LOOK_AGAIN_MS = 2000;
 const chosenRoutes = new WeakMap<Room, AudioRoute>();
 
 interface AudioRouteState extends RouteState {
-  bluetoothName: string | null;
+  deviceName: string | null;
   select: (route: AudioRoute) => void;
 }
 
 /** Follows what is plugged in and out while a call is on the screen. */
 export function useAudioRoute(outputs: CallOutputs, room: Room, isVideo: boolean): AudioRouteState {
   const [state, setState] = useState<RouteState>({ route: null, choices: [] });
-  const [bluetoothName, setBluetoothName] = useState<string | null>(null);
+  const [deviceName, setDeviceName] = useState<string | null>(null);
   const last = useRef<RouteState | null>(null);
   const hasAsked = useRef(false);
 
@@ -45,10 +45,13 @@ export function useAudioRoute(outputs: CallOutputs, room: Room, isVideo: boolean
       if (next) select(next);
 
       const name = nameIn(outputs);
-      setBluetoothName(name);
+      setDeviceName(name);
       if (name && !offered.includes("bluetooth") && !hasAsked.current) {
         hasAsked.current = true;
-        if (await mayUseBluetooth(outputs)) await outputs.restart().catch(() => {}); // then it stays as it was
+        // Answered after the call, the phone would stay in a call's sound.
+        if ((await mayUseBluetooth(outputs)) && !isOver) {
+          await outputs.restart().catch(() => {}); // then it stays as it was
+        }
       }
     };
     const lookOn = async () => {
@@ -61,7 +64,7 @@ export function useAudioRoute(outputs: CallOutputs, room: Room, isVideo: boolean
       clearTimeout(timer);
     };
   }, [outputs, room, isVideo]);
-  return { ...state, bluetoothName, select };
+  return { ...state, deviceName, select };
 }
 
 async function mayUseBluetooth({ bluetooth }: CallOutputs): Promise<boolean> {

@@ -62,7 +62,7 @@ export function CallControls({
   const handUp = useStore(signals.store, ({ hands }) => hands.has(meId));
   const { microphone, camera, screen } = useOwnMedia(room, isVideo);
   const canFlip = useCanFlip();
-  const share = () => {
+  const toggleShare = () => {
     onPanelChange(false);
     void toggleScreen(room);
   };
@@ -79,8 +79,8 @@ export function CallControls({
             {...rest}
             handUp={handUp}
             onToggleHand={toggleHand}
-            isSharing={screen.isOn}
-            onShare={share}
+            sharing={screen.isOn}
+            onToggleShare={toggleShare}
           />
         </View>
       ) : (
@@ -88,7 +88,7 @@ export function CallControls({
           handUp={handUp}
           onLowerHand={signals.toggleHand}
           sharing={screen.isOn}
-          onStopSharing={share}
+          onStopSharing={toggleShare}
         />
       )}
       <ControlBar>
@@ -132,20 +132,20 @@ export function CallControls({
 type OpenPanelProps = Pick<CallControlsProps, "call" | "memberIds" | "nameOf" | "layout"> & {
   handUp: boolean;
   onToggleHand: () => void;
-  isSharing: boolean;
-  onShare: () => void;
+  sharing: boolean;
+  onToggleShare: () => void;
 };
 
-function OpenPanel({ call, memberIds, nameOf, layout, isSharing, onShare, ...hand }: OpenPanelProps) {
+function OpenPanel({ call, memberIds, nameOf, layout, ...own }: OpenPanelProps) {
   const { meId, view, signals } = useStage();
   const dataSaver = useCallDataSaver();
   const link = call && linkCallUrl(call.conversationId);
   const absent = call?.participants.includes(meId) ? notInCall(call, memberIds, meId) : [];
   return (
     <CallPanel
-      {...hand}
+      {...own}
       onReact={signals.react}
-      share={canShareScreen ? { on: isSharing, toggle: onShare } : undefined}
+      canShare={canShareScreen}
       onShareLink={link ? () => void shareText(link) : undefined}
       ring={
         call && absent.length > 0

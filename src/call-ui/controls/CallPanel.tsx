@@ -24,7 +24,9 @@ interface CallPanelProps {
   onReact: (emoji: string) => void;
   handUp: boolean;
   onToggleHand: () => void;
-  share?: SwitchState;
+  canShare: boolean;
+  sharing: boolean;
+  onToggleShare: () => void;
   onShareLink?: () => void;
   ring?: { people: readonly AbsentPerson[]; onRing: (userIds: string[]) => void };
   layout?: CallLayout;
@@ -41,7 +43,7 @@ const MOST_BESIDE = 0.92;
 
 /** What doesn't fit into the bar of controls. */
 export function CallPanel({ layout, onLayoutChange, dataSaver, ring, ...actions }: CallPanelProps) {
-  const { onReact, handUp, onToggleHand, share, onShareLink } = actions;
+  const { onReact, handUp, onToggleHand, canShare, sharing, onToggleShare, onShareLink } = actions;
   const { height } = useWindowDimensions();
   const maxHeight = height * (use(SidewaysContext) ? MOST_BESIDE : MOST_BELOW);
   return (
@@ -72,12 +74,12 @@ export function CallPanel({ layout, onLayoutChange, dataSaver, ring, ...actions 
               active={handUp}
               onPress={onToggleHand}
             />
-            {share && (
+            {canShare && (
               <PanelAction
                 icon="phone-portrait-outline"
-                label={t(share.on ? "Stop sharing" : "Share screen")}
-                active={share.on}
-                onPress={share.toggle}
+                label={t(sharing ? "Stop sharing" : "Share screen")}
+                active={sharing}
+                onPress={onToggleShare}
               />
             )}
           </View>

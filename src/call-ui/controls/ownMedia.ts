@@ -23,31 +23,37 @@ export function useOwnMedia(
   room: Room,
   isVideo: boolean,
 ): Record<"microphone" | "camera" | "screen", OwnSource> {
-  const isFresh = useIsFresh(room);
   const { Microphone, Camera, ScreenShare } = Track.Source;
   const microphone = useSourceState(room.localParticipant, Microphone);
   const camera = useSourceState(room.localParticipant, Camera);
   const screen = useSourceState(room.localParticipant, ScreenShare);
-  const source = (state: string, isWanted: boolean): OwnSource => {
-    const isStarting = isWanted && isFresh && state === "missing";
-    return { isOn: state === "on" || isStarting, isStarting };
-  };
+  const isMicrophoneStarting = useStillStarting(room, true, microphone !== "missing");
+  const isCameraStarting = useStillStarting(room, isVideo, camera !== "missing");
+  const source = (state: string, isStarting: boolean): OwnSource => ({
+    isOn: state === "on" || isStarting,
+    isStarting,
+  });
   return {
-    microphone: source(microphone, true),
-    camera: source(camera, isVideo),
+    microphone: source(microphone, isMicrophoneStarting),
+    camera: source(camera, isCameraStarting),
     screen: source(screen, false),
   };
 }
 
-function useIsFresh(room: Room): boolean {
-  const [isFresh, setFresh] = useState(true);
+function useStillStarting(room: Room, isWanted: boolean, isPublished: boolean): boolean {
+  const [isLate, setLate] = useState(() => Date.now() >= startEnd(room));
   useEffect(() => {
-    const since = enteredAt.get(room) ?? Date.now();
-    enteredAt.set(room, since);
-    const timer = setTimeout(() => setFresh(false), since + SOURCE_START_MS - Date.now());
+    const timer = setTimeout(() => setLate(true), startEnd(room) - Date.now());
     return () => clearTimeout(timer);
   }, [room]);
-  return isFresh;
+  return isWanted && !isPublished && !isLate;
+}
+
+/** Whoever comes back to the page of a call doesn't wait anew. */
+function startEnd(room: Room): number {
+  const since = enteredAt.get(room) ?? Date.now();
+  enteredAt.set(room, since);
+  return since + SOURCE_START_MS;
 }
 
 /** In a video call, once: who turns the camera off and leaves the page doesn't find it on again. */

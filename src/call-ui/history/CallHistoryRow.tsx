@@ -12,14 +12,14 @@ import { Icon } from "../../ui/Icon";
 import { PressableScale } from "../../ui/PressableScale";
 import { ThemedText } from "../../ui/Text";
 import { Fonts, Spacing, useTheme } from "../../ui/theme";
-import type { PastCall } from "./callHistory";
+import type { CallEntry } from "./callHistory";
 
 interface CallHistoryRowProps {
-  call: PastCall;
+  call: CallEntry;
   usersById: ReadonlyMap<string, User>;
   meId: string;
   hasDivider: boolean;
-  onCall: (call: PastCall) => void;
+  onCall: (call: CallEntry) => void;
 }
 
 const PICTURE = 48;

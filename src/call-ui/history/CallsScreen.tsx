@@ -21,7 +21,7 @@ import { Spacing } from "../../ui/theme";
 import { toast } from "../../ui/toast";
 import { CallLinksSection } from "../links/CallLinksSection";
 import { CallHistoryRow } from "./CallHistoryRow";
-import { type HistoryItem, historyItems, type PastCall } from "./callHistory";
+import { type CallEntry, type HistoryItem, historyItems } from "./callHistory";
 
 const DAY_MS = 24 * 60 * 60 * 1000;
 
@@ -33,7 +33,7 @@ export function CallsScreen() {
   const items = useMemo(() => historyItems(history, meId), [history, meId]);
 
   const callBack = useCallback(
-    ({ conversationId, conversationKind, memberIds, left, content }: PastCall) => {
+    ({ conversationId, conversationKind, memberIds, left, content }: CallEntry) => {
       const other =
         conversationKind === "direct" ? usersById.get(memberIds.find((id) => id !== meId) ?? "") : undefined;
       if (left || other?.blocked || other?.deleted) toast(t("You cannot call this chat any more"), "error");

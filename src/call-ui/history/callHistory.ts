@@ -3,7 +3,7 @@ import type { CallHistoryEntry } from "../../db/callQueries";
 import { formatDayLabel, startOfDay } from "../../ui/dates";
 
 /** A call of the past, as this person sees it. */
-export interface PastCall extends CallHistoryEntry {
+export interface CallEntry extends CallHistoryEntry {
   isOutgoing: boolean;
   /** Others called, and this person was not there. */
   isMissed: boolean;
@@ -13,7 +13,7 @@ export interface PastCall extends CallHistoryEntry {
 
 export type HistoryItem =
   | { type: "day"; key: string; label: string }
-  | { type: "call"; key: string; call: PastCall; isFirstOfDay: boolean };
+  | { type: "call"; key: string; call: CallEntry; isFirstOfDay: boolean };
 
 /** Each day under its name. The calls come newest first. */
 export function historyItems(
@@ -26,17 +26,21 @@ export function historyItems(
     const before = day;
     day = startOfDay(entry.at);
     const isFirstOfDay = day !== before;
-    const call = { type: "call", key: entry.id, call: pastCall(entry, meId), isFirstOfDay } as const;
+    const call = { type: "call", key: entry.id, call: callEntry(entry, meId), isFirstOfDay } as const;
     return isFirstOfDay
       ? [{ type: "day", key: `day:${day}`, label: formatDayLabel(entry.at, now) }, call]
       : [call];
   });
 }
 
-function pastCall(entry: CallHistoryEntry, meId: string): PastCall {
+function callEntry(entry: CallHistoryEntry, meId: string): CallEntry {
   const { startedBy, missed, participants } = entry.content;
   const isOutgoing = startedBy === meId;
   const isMissed = !isOutgoing && (missed || !participants.includes(meId));
-  const summary = callText({ ...entry.content, missed: missed || isMissed }, meId);
-  return { ...entry, isOutgoing, isMissed, summary };
+  return { ...entry, isOutgoing, isMissed, summary: callSummary(entry, isMissed, meId) };
+}
+
+/** A call that others answered has a length, but not for whoever missed it. */
+function callSummary({ content }: CallHistoryEntry, isMissed: boolean, meId: string): string {
+  return callText({ ...content, missed: content.missed || isMissed }, meId);
 }

@@ -3,16 +3,15 @@ import { StyleSheet, View } from "react-native";
 import Animated, { FadeIn } from "react-native-reanimated";
 import { joinLinkCall } from "../../calls/linkCalls";
 import { t, tn } from "../../foundation/i18n";
-import { callLinkUrl } from "../../links/callLink";
 import type { CallKind } from "../../model/enumerations";
 import { Button } from "../../ui/Button";
 import { EmptyState } from "../../ui/EmptyState";
 import { GradientMark } from "../../ui/GradientMark";
 import { Screen } from "../../ui/Screen";
-import { shareText } from "../../ui/shareText";
 import { ThemedText } from "../../ui/Text";
 import { Spacing } from "../../ui/theme";
 import { useLeavePage } from "../../ui/useLeavePage";
+import { shareLink } from "./shareLink";
 import { useCallLink } from "./useCallLink";
 
 /** Where a call link leads: what it is, and the ways into its call. */
@@ -74,7 +73,7 @@ export function CallLinkScreen() {
           variant="ghost"
           icon="share-outline"
           title={t("Share link")}
-          onPress={() => void shareText(callLinkUrl(secret))}
+          onPress={() => void shareLink(link)}
         />
       </View>
     </Screen>

@@ -4,14 +4,13 @@ import { StyleSheet, View } from "react-native";
 import { joinLinkCall } from "../../calls/linkCalls";
 import { listMyCallLinks, type MyCallLink } from "../../calls/myCallLinks";
 import { t } from "../../foundation/i18n";
-import { callLinkUrl } from "../../links/callLink";
 import { ContextMenuArea } from "../../platform/ContextMenuArea";
 import { IconButton } from "../../ui/IconButton";
-import { shareText } from "../../ui/shareText";
 import { Spacing } from "../../ui/theme";
 import { CreateLinkSheet } from "./CreateLinkSheet";
 import { LinkActionsSheet } from "./LinkActionsSheet";
 import { LinkRow } from "./LinkRow";
+import { shareLink } from "./shareLink";
 
 /** The call links that were made on this phone. */
 export function CallLinksSection() {
@@ -63,7 +62,7 @@ export function CallLinksSection() {
                   variant="plain"
                   size={36}
                   accessibilityLabel={t("Share link")}
-                  onPress={() => void shareText(callLinkUrl(link.secret))}
+                  onPress={() => void shareLink(link)}
                 />
               }
             />

@@ -2,16 +2,15 @@ import { useState } from "react";
 import { View } from "react-native";
 import { createCallLink, type MyCallLink } from "../../calls/myCallLinks";
 import { t } from "../../foundation/i18n";
-import { callLinkUrl } from "../../links/callLink";
 import { LIMITS } from "../../model/limits";
 import { Button } from "../../ui/Button";
 import { SHEET_FORM } from "../../ui/FormParts";
 import { BottomSheet } from "../../ui/Sheet";
-import { shareText } from "../../ui/shareText";
 import { whenSheetsSettled } from "../../ui/sheets";
 import { ThemedText } from "../../ui/Text";
 import { TextField } from "../../ui/TextField";
 import { useAttempt } from "../../ui/useAttempt";
+import { shareLink } from "./shareLink";
 
 interface CreateLinkSheetProps {
   visible: boolean;
@@ -29,7 +28,7 @@ export function CreateLinkSheet({ visible, onClose, onCreated }: CreateLinkSheet
       setName("");
       onCreated(link);
       await whenSheetsSettled();
-      await shareText(callLinkUrl(link.secret));
+      await shareLink(link);
     });
   return (
     <BottomSheet visible={visible} onClose={onClose} title={t("New call link")}>

@@ -12,7 +12,7 @@ import { BottomSheet } from "../../ui/Sheet";
 import { ThemedText } from "../../ui/Text";
 import { Fonts, Radius, Spacing } from "../../ui/theme";
 import { useCallTheme } from "../callScheme";
-import { plainCallNotice } from "./callNotices";
+import { exposedNotice, plainCallNotice } from "./callNotices";
 
 interface CallEncryptionBadgeProps {
   security: Pick<CallSecurity, "mode" | "waitingFor" | "secure" | "emoji" | "exposedBy">;
@@ -109,11 +109,7 @@ function textFor(
   if (mode === "plain") return plainCallNotice(waitingFor, meId, firstNameOf);
   if (mode !== "e2ee") return null;
   if (secure) return emoji && t("End-to-end encrypted");
-  return exposedBy
-    ? t("Not end-to-end encrypted: {name}'s audio or video is not encrypted", {
-        name: firstNameOf(exposedBy),
-      })
-    : null;
+  return exposedBy ? exposedNotice(firstNameOf(exposedBy)) : null;
 }
 
 function emojiNames(emoji: readonly CallEmoji[]): string {

@@ -1,6 +1,11 @@
 import { t } from "../../foundation/i18n";
 import { device } from "../../platform/device";
 
+/** In an encrypted call, somebody sends as if it weren't one. */
+export function exposedNotice(name: string): string {
+  return t("Not end-to-end encrypted: {name}'s audio or video is not encrypted", { name });
+}
+
 /** Why a call isn't encrypted: who has to do something about it. */
 export function plainCallNotice(
   waitingFor: readonly string[],

@@ -139,7 +139,11 @@ export function SelfView(props: SelfViewProps) {
     },
     onDeactivate: ({ velocityX, velocityY, canceled }) => {
       "worklet";
-      if (canceled) return;
+      if (canceled) {
+        // The phone took the finger for something else. The window isn't where it aims at, so it will go home.
+        aim.value = { x: x.value, y: y.value, edge: currentEdge.value };
+        return;
+      }
       const now = selfViewSize(currentEdge.value, landscape);
       const side = tuckSide(x.value, velocityX, bounds, now.width);
       if (side) {

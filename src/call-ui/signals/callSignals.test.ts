@@ -6,7 +6,7 @@ import { createCallSignals } from "./callSignals";
 
 const ben = { identity: "ben" };
 
-function enterRoom(isSealed = true) {
+function enterRoom(encryptedOnly = true) {
   const sent: string[] = [];
   const network = { isDown: false };
   const publishData = async (bytes: Uint8Array) => {
@@ -16,7 +16,7 @@ function enterRoom(isSealed = true) {
   const engine = { e2eeManager: { handleEncryptedData: async (payload: Uint8Array) => ({ payload }) } };
   const localParticipant = { identity: "me", publishData };
   const room = Object.assign(new EventEmitter(), { engine, localParticipant });
-  const signals = createCallSignals(room as unknown as Room, isSealed);
+  const signals = createCallSignals(room as unknown as Room, encryptedOnly);
   const hear = async (message: unknown, { comesSealed = true, topic = "tolvex.call" } = {}) => {
     const bytes = utf8(JSON.stringify(message));
     if (comesSealed) await engine.e2eeManager.handleEncryptedData(bytes);

@@ -26,14 +26,14 @@ const FLOATS_MS = 2800;
 const known = new WeakMap<Room, CallSignals>();
 
 /** One for each media room: a raised hand stays up while its owner reads a chat. */
-export function callSignals(room: Room, isSealed: boolean): CallSignals {
-  const signals = known.get(room) ?? createCallSignals(room, isSealed);
+export function callSignals(room: Room, encryptedOnly: boolean): CallSignals {
+  const signals = known.get(room) ?? createCallSignals(room, encryptedOnly);
   known.set(room, signals);
   return signals;
 }
 
 /** In a sealed call, what comes unsealed is from nobody in it. */
-export function createCallSignals(room: Room, isSealed: boolean) {
+export function createCallSignals(room: Room, encryptedOnly: boolean) {
   const store = createStore<SignalState>()(() => ({ hands: new Set(), floaters: [] }));
   const raisedListeners = new Set<(userId: string) => void>();
   const meId = room.localParticipant.identity;
@@ -73,7 +73,7 @@ export function createCallSignals(room: Room, isSealed: boolean) {
 
   const opened = openedMessages(room);
   const receive = (bytes: Uint8Array, sender?: RemoteParticipant, _kind?: unknown, topic?: string) => {
-    if (topic !== SIGNAL_TOPIC || !sender || (isSealed && !opened.has(bytes))) return;
+    if (topic !== SIGNAL_TOPIC || !sender || (encryptedOnly && !opened.has(bytes))) return;
     const signal = readSignal(bytes);
     if (signal?.t === "react") float(signal.emoji, sender.identity);
     if (signal?.t !== "hand") return;

@@ -1,5 +1,5 @@
 import { type Room, RoomEvent } from "livekit-client";
-import { type ReactNode, useCallback, useEffect, useEffectEvent, useMemo, useRef, useState } from "react";
+import { type ReactNode, useEffect, useMemo, useRef, useState } from "react";
 import { type DimensionValue, Pressable, StyleSheet, useWindowDimensions, View } from "react-native";
 import Animated, { FadeIn, LayoutAnimationConfig } from "react-native-reanimated";
 import { useStore } from "zustand";
@@ -17,12 +17,13 @@ import { useLinkWaiting } from "../controls/useLinkWaiting";
 import { WaitingPills } from "../controls/WaitingPills";
 import { Chrome } from "../frame/Chrome";
 import type { Bounds } from "../self-view/selfViewGeometry";
-import { callSignals } from "../signals/callSignals";
 import { FloatingReactions } from "../signals/FloatingReactions";
+import { useCallSignals } from "../signals/useCallSignals";
 import { CallStatus } from "./CallStatus";
 import { useKeyboardInUse, useMouseMoves } from "./desktopUse";
 import { GridView } from "./GridView";
 import { HeroTile } from "./HeroTile";
+import { controlsMayHide } from "./layoutRules";
 import { ParticipantTile } from "./ParticipantTile";
 import { PersonStatus } from "./PersonStatus";
 import { Backdrop, Inset, ScreenCaption } from "./Pictures";
@@ -32,10 +33,11 @@ import { StageContext } from "./StageContext";
 import { type CallTile, callTiles, sceneOf } from "./scene";
 import { THUMB, type TileVariant } from "./TileFrame";
 import { useActiveSpeaker } from "./useActiveSpeaker";
+import { useCallOrientation } from "./useCallOrientation";
 import { usePoorConnection } from "./usePoorConnection";
 import { useRoomValue } from "./useRoomValue";
-import { useStageRotation } from "./useStageRotation";
-import { useControlsHiding, useStageView } from "./useStageView";
+import { useControlsVisibility, useStageView } from "./useStageView";
+import { withRoomNames } from "./withRoomNames";
 
 interface InCallProps {
   conversationId: string;
@@ -72,10 +74,20 @@ export default function InCall(props: InCallProps) {
   const { width, height } = useWindowDimensions();
   const isLandscape = width > height;
   const view = useStageView();
-  const signals = callSignals(room, isSealed);
+  const people = useRoomPeople(room);
+  const faces = useMemo(() => withRoomNames(props.usersById, people), [props.usersById, people]);
+  const faceOf = (userId: string) => {
+    const { displayName = t("Someone"), avatarBlobId = null } = faces.get(userId) ?? {};
+    return { displayName, avatarBlobId };
+  };
+  const nameOf = (userId: string) => faceOf(userId).displayName;
+  const firstNameOf = (userId: string) => nameOf(userId).split(" ", 1)[0]!;
+
+  const tellRaised = (userId: string) =>
+    toast(t("{value} raised their hand ✋", { value: firstNameOf(userId) }));
+  const signals = useCallSignals(room, tellRaised, isSealed);
   const stage = useMemo(() => ({ meId, view, signals }), [meId, view, signals]);
 
-  const people = useRoomPeople(room);
   const tiles = useMemo(() => callTiles(people, call), [people, call]);
   const speakerId = useActiveSpeaker(room, meId);
   const choices = useStore(
@@ -95,30 +107,25 @@ export default function InCall(props: InCallProps) {
       ),
     [view, scene, canSwap],
   );
-  const { faceOf, nameOf } = useNames(props.usersById, tiles);
 
   const isConnected = useRoomValue(room, CONNECTION_EVENTS, () => room.state === "connected");
   const [isPanelOpen, setPanelOpen] = useState(false);
   const [isSheetOpen, setSheetOpen] = useState(false);
   const waiting = useLinkWaiting(conversationId);
-  const isNeeded = [
-    useScreenReader(),
-    useKeyboardInUse(),
-    isPanelOpen,
-    isSheetOpen,
-    waiting.people.length > 0,
-  ];
-  const isSettled = isConnected && call?.state !== "ringing";
-  const areControlsShown = useControlsHiding(view, othersVideo && isSettled && !isNeeded.includes(true));
+  const hasScreenReader = useScreenReader();
+  const isKeyboardInUse = useKeyboardInUse();
+  const mayHide = controlsMayHide({
+    video: othersVideo,
+    panelOpen: isPanelOpen || isSheetOpen || waiting.people.length > 0,
+    settling: !isConnected || call?.state === "ringing",
+    screenReader: hasScreenReader || isKeyboardInUse,
+  });
+  const areControlsShown = useControlsVisibility(view, mayHide);
   const isPoor = usePoorConnection(room, isConnected);
   useWakes(view.wake, isPoor, waiting.people);
   useMouseMoves(view.wake);
   useCameraStart(room, isVideo);
-  useStageRotation(othersVideo || Boolean(scene.me?.person?.camera));
-  const tellRaised = useEffectEvent((userId: string) =>
-    toast(t("{value} raised their hand ✋", { value: nameOf(userId).split(" ", 1)[0]! })),
-  );
-  useEffect(() => signals.onRaised((userId) => tellRaised(userId)), [signals]);
+  useCallOrientation(othersVideo || Boolean(scene.me?.person?.camera));
 
   const cells = body?.kind === "grid" ? body.cells.length : 0;
   const isCrowded = cells > MOST_ROOMY_CELLS && Math.min(width, height) < LARGE_WINDOW;
@@ -212,26 +219,11 @@ export default function InCall(props: InCallProps) {
         {backdrop?.isScreen && areControlsShown && <ScreenCaption name={nameOf(backdrop.of.userId)} />}
         <FloatingReactions
           signals={signals}
-          nameOf={(userId) => (userId === meId ? t("You") : nameOf(userId).split(" ", 1)[0]!)}
+          nameOf={(userId) => (userId === meId ? t("You") : firstNameOf(userId))}
         />
       </Chrome>
     </StageContext>
   );
-}
-
-/** People of a link's call may be unknown to this phone: then the media room has their names. */
-function useNames(usersById: ReadonlyMap<string, User>, tiles: readonly CallTile[]) {
-  const faceOf = useCallback(
-    (userId: string) => {
-      const user = usersById.get(userId);
-      const inRoom = tiles.find((tile) => tile.userId === userId)?.person?.name || t("Someone");
-      const displayName =
-        user?.displayName ?? (userId.startsWith("guest-") ? t("{name} (guest)", { name: inRoom }) : inRoom);
-      return { displayName, avatarBlobId: user?.avatarBlobId ?? null };
-    },
-    [usersById, tiles],
-  );
-  return { faceOf, nameOf: useCallback((userId: string) => faceOf(userId).displayName, [faceOf]) };
 }
 
 /** Keeps one's own picture off the thumbs of the others. */

@@ -53,8 +53,8 @@ export function MainVideo({ person, track, fit: firstFit, cover, label, onTap }:
   const x = useSharedValue(0);
   const y = useSharedValue(0);
   const isPinching = useSharedValue(false);
-  const pinchStart = useSharedValue({ scale: 1, x: 0, y: 0, focalX: 0, focalY: 0 });
-  const panStart = useSharedValue({ x: 0, y: 0 });
+  const pinchFrom = useSharedValue({ scale: 1, x: 0, y: 0, focalX: 0, focalY: 0 });
+  const panFrom = useSharedValue({ x: 0, y: 0 });
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new size has no use for the old place
   useEffect(() => {
@@ -74,11 +74,11 @@ export function MainVideo({ person, track, fit: firstFit, cover, label, onTap }:
     onActivate: ({ focalX, focalY }) => {
       "worklet";
       isPinching.value = true;
-      pinchStart.value = { scale: scale.value, x: x.value, y: y.value, focalX, focalY };
+      pinchFrom.value = { scale: scale.value, x: x.value, y: y.value, focalX, focalY };
     },
     onUpdate: (event) => {
       "worklet";
-      const from = pinchStart.value;
+      const from = pinchFrom.value;
       const next = clamp(from.scale * event.scale, 1, limit);
       const nextX = focalPan(from.x, from.focalX, event.focalX, width, from.scale, next);
       const nextY = focalPan(from.y, from.focalY, event.focalY, height, from.scale, next);
@@ -102,17 +102,17 @@ export function MainVideo({ person, track, fit: firstFit, cover, label, onTap }:
     averageTouches: true,
     onActivate: () => {
       "worklet";
-      panStart.value = { x: x.value, y: y.value };
+      panFrom.value = { x: x.value, y: y.value };
     },
     onUpdate: ({ translationX, translationY }) => {
       "worklet";
       if (isPinching.value) {
         // It goes on from where the pinch will leave the picture.
-        panStart.value = { x: x.value - translationX, y: y.value - translationY };
+        panFrom.value = { x: x.value - translationX, y: y.value - translationY };
         return;
       }
-      x.value = clampPan(panStart.value.x + translationX, scale.value, width);
-      y.value = clampPan(panStart.value.y + translationY, scale.value, height);
+      x.value = clampPan(panFrom.value.x + translationX, scale.value, width);
+      y.value = clampPan(panFrom.value.y + translationY, scale.value, height);
     },
     onDeactivate: ({ velocityX, velocityY, canceled }) => {
       "worklet";
@@ -124,17 +124,15 @@ export function MainVideo({ person, track, fit: firstFit, cover, label, onTap }:
     },
   });
 
-  const seeWhole = () => {
-    if (isZoomed) setZoomed(false);
-    else setFit((now) => (now === "cover" ? "contain" : "cover"));
-  };
+  const toggleFit = () => setFit((now) => (now === "cover" ? "contain" : "cover"));
   const doubleTap = useTapGesture({
     numberOfTaps: 2,
     maxDelay: 250,
     onActivate: () => {
       "worklet";
-      if (scale.value >= UNZOOMED) unzoom();
-      scheduleOnRN(seeWhole);
+      if (scale.value < UNZOOMED) return scheduleOnRN(toggleFit);
+      unzoom();
+      scheduleOnRN(setZoomed, false);
     },
   });
   const tap = useTapGesture({

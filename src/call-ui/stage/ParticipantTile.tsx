@@ -13,7 +13,7 @@ import { HandBadge } from "../signals/HandBadge";
 import { qualityLabel } from "./connectionQuality";
 import { PausedCover } from "./PausedCover";
 import { PersonVideo } from "./PersonVideo";
-import { useConnectionQuality, useIsMicrophoneOff, useIsPaused, useIsSpeaking } from "./personFacts";
+import { useConnectionQuality, useIsMicrophoneOff, useIsSpeaking, useVideoPaused } from "./personFacts";
 import type { RoomPerson } from "./roomPeople";
 import { SignalBars } from "./SignalBars";
 import { SpeakingRing } from "./SpeakingRing";
@@ -51,7 +51,7 @@ function LiveTile({ person, ...tile }: ParticipantTileProps & { person: RoomPers
   const isMuted = useIsMicrophoneOff(participant);
   const quality = useConnectionQuality(participant);
   const track = isScreen ? person.screen : person.camera;
-  const isPaused = useIsPaused(participant, track);
+  const isPaused = useVideoPaused(participant, track);
   const isPinned = useStore(view.store, ({ pinnedId }) => !isScreen && pinnedId === userId);
   const isHandUp = useIsHandUp(userId) && !isScreen;
 

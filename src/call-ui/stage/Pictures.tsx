@@ -10,7 +10,7 @@ import type { Bounds, Corner, Size } from "../self-view/selfViewGeometry";
 import { MainVideo } from "./MainVideo";
 import { PausedCover } from "./PausedCover";
 import { PersonVideo } from "./PersonVideo";
-import { useIsPaused } from "./personFacts";
+import { useVideoPaused } from "./personFacts";
 import { SpeakingRing } from "./SpeakingRing";
 import { useStage } from "./StageContext";
 import { type Picture, trackOf } from "./scene";
@@ -25,7 +25,7 @@ export function Backdrop({ picture, face }: { picture: Picture; face: Face }) {
   const { meId, view } = useStage();
   const person = picture.of.person!;
   const track = trackOf(picture)!;
-  const isPaused = useIsPaused(person.participant, track);
+  const isPaused = useVideoPaused(person.participant, track);
   return (
     <MainVideo
       key={track.sid}
@@ -106,7 +106,7 @@ type PausedInsetProps = Pick<Parameters<typeof PersonVideo>[0], "person" | "trac
 };
 
 function PausedInset({ person, track, children }: PausedInsetProps) {
-  return useIsPaused(person.participant, track) ? <PausedCover compact>{children}</PausedCover> : null;
+  return useVideoPaused(person.participant, track) ? <PausedCover compact>{children}</PausedCover> : null;
 }
 
 /** Over a screen that fills the window: whose it is. */

@@ -17,6 +17,11 @@ export function qualityLabel(quality: string): string | null {
   return known ? t(known.label) : null;
 }
 
+/** The network can't carry a picture now, by the name that the media room gives that. */
+export function isStreamPaused(streamState: string | undefined): boolean {
+  return streamState === "paused";
+}
+
 export function isPoorConnection(quality: string): boolean {
   return quality === "poor" || quality === "lost";
 }

@@ -38,6 +38,22 @@ export function stageUser({ pinned, speaker, people }: StageChoice): string | nu
   return (people.find(({ video }) => video) ?? people[0])?.id ?? null;
 }
 
+interface ControlsUse {
+  /** Somebody else can be seen, or a screen. */
+  video: boolean;
+  /** Something is open, or asks for an answer. */
+  panelOpen: boolean;
+  /** Not everybody is there yet, or the connection is lost. */
+  settling: boolean;
+  /** Also for those who use a keyboard. */
+  screenReader: boolean;
+}
+
+/** Whether the controls of a call may leave the picture alone. */
+export function controlsMayHide({ video, panelOpen, settling, screenReader }: ControlsUse): boolean {
+  return video && !panelOpen && !settling && !screenReader;
+}
+
 /** Of the people who speak, the loudest first. */
 export function loudestOther(speakerIds: readonly string[], meId: string): string | null {
   return speakerIds.find((id) => id !== meId) ?? null;

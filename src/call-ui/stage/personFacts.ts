@@ -1,4 +1,5 @@
 import { type Participant, ParticipantEvent, Track, type VideoTrack } from "livekit-client";
+import { isStreamPaused } from "./connectionQuality";
 import { useRoomValue } from "./useRoomValue";
 
 // What the media room tells of one person, for whoever draws it.
@@ -36,10 +37,9 @@ export function useIsMicrophoneOff(person: Participant): boolean {
   return useSourceState(person, Track.Source.Microphone) !== "on";
 }
 
-/** The network can't carry this picture now. */
-export function useIsPaused(person: Participant, track: VideoTrack | null): boolean {
+export function useVideoPaused(person: Participant, track: VideoTrack | null): boolean {
   return useRoomValue(person, STREAM_EVENTS, () => {
     const { streamState } = (track ?? {}) as { streamState?: Track.StreamState };
-    return streamState === Track.StreamState.Paused;
+    return isStreamPaused(streamState);
   });
 }

@@ -15,7 +15,8 @@ const PEOPLE_EVENTS = [
   RoomEvent.ParticipantDisconnected,
   RoomEvent.ParticipantNameChanged,
   RoomEvent.TrackSubscribed,
-  RoomEvent.TrackUnsubscribed,
+  // Not when it is unsubscribed: that is told while the picture is still there, and it would stay, black.
+  RoomEvent.TrackSubscriptionStatusChanged,
   RoomEvent.TrackMuted,
   RoomEvent.TrackUnmuted,
   RoomEvent.LocalTrackPublished,

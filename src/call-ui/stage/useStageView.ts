@@ -10,7 +10,7 @@ export function useStageView(): StageView {
 }
 
 /** Hides them when they are left alone. Answers whether they show. */
-export function useControlsHiding(
+export function useControlsVisibility(
   { store, allowHiding, hideControls }: StageView,
   mayHide: boolean,
 ): boolean {

@@ -29,7 +29,7 @@ interface CallKeyDependencies {
   log(message: string, detail?: unknown): void;
 }
 
-interface Entry {
+interface CallKeyEntry {
   callId: string;
   conversationId: string;
   /** All that were made or opened here, in the order they came. */
@@ -70,7 +70,7 @@ const MAX_SEALED = 500;
  * Everybody who has the key passes it on to those who come later.
  */
 export class CallKeyExchange {
-  private readonly calls = new Map<string, Entry>();
+  private readonly calls = new Map<string, CallKeyEntry>();
   private chain: Promise<void> = Promise.resolve();
 
   constructor(private readonly given: CallKeyDependencies) {}
@@ -136,10 +136,10 @@ export class CallKeyExchange {
     return this.serial(async () => this.calls.clear());
   }
 
-  private entry(callId: string, conversationId: string): Entry {
+  private entry(callId: string, conversationId: string): CallKeyEntry {
     const known = this.calls.get(callId);
     if (known) return known;
-    const entry: Entry = {
+    const entry: CallKeyEntry = {
       ...{ callId, conversationId, keys: new Map(), current: null, sentTo: new Map(), knownTo: new Map() },
       ...{ sealed: [], call: null, seen: new Set(), isJoined: false, isStale: false, isGone: false },
       ...{ leftAt: 0, usedEpoch: 0, askedAt: 0, seenAt: this.given.now() },
@@ -154,7 +154,7 @@ export class CallKeyExchange {
     return this.chain;
   }
 
-  private recompute(entry: Entry) {
+  private recompute(entry: CallKeyEntry) {
     const present = new Set(entry.call?.participants);
     const me = this.given.me();
     if (me) present.add(me.userId);
@@ -169,7 +169,7 @@ export class CallKeyExchange {
     this.given.onChange(entry.callId, next);
   }
 
-  private async settle(entry: Entry, isFresh: boolean) {
+  private async settle(entry: CallKeyEntry, isFresh: boolean) {
     const { call, current } = entry;
     const me = this.given.me();
     if (!call?.e2ee?.on || !entry.isJoined || entry.isGone) return;
@@ -179,7 +179,7 @@ export class CallKeyExchange {
     else this.ask(entry);
   }
 
-  private async makeKey(entry: Entry, me: Me) {
+  private async makeKey(entry: CallKeyEntry, me: Me) {
     const newest = [...entry.keys.values()].sort((a, b) => b.epoch - a.epoch)[0];
     // Also when its maker has just left: the others still speak under it.
     const last = entry.current ?? newest;
@@ -192,7 +192,7 @@ export class CallKeyExchange {
   }
 
   /** The keeper seals it for everybody, all others for those who came after it. */
-  private async handOut(entry: Entry, key: CallKey, me: Me, isFresh: boolean) {
+  private async handOut(entry: CallKeyEntry, key: CallKey, me: Me, isFresh: boolean) {
     const { call, callId, conversationId } = entry;
     if (!call) return;
     const known = setIn(entry.knownTo, key.keyId);
@@ -232,7 +232,7 @@ export class CallKeyExchange {
     }
   }
 
-  private ask(entry: Entry) {
+  private ask(entry: CallKeyEntry) {
     const now = this.given.now();
     if (now - entry.askedAt < ASK_AGAIN_MS) return;
     entry.askedAt = now;
@@ -242,7 +242,7 @@ export class CallKeyExchange {
   }
 
   /** Answers whether a key came out. */
-  private async open(entry: Entry): Promise<boolean> {
+  private async open(entry: CallKeyEntry): Promise<boolean> {
     const me = this.given.me();
     if (!me) return false;
     // Anybody in the chat could send keys in the keeper's name. Only those count that come from within the call.
@@ -263,7 +263,7 @@ export class CallKeyExchange {
     return hasOpened;
   }
 
-  private async openShare(entry: Entry, share: CallKeyShare, me: Me): Promise<CallKey | null> {
+  private async openShare(entry: CallKeyEntry, share: CallKeyShare, me: Me): Promise<CallKey | null> {
     const { isMember, identityKey, now, log } = this.given;
     if (share.to !== me.deviceId || share.epoch > now() + MAX_LEAD_MS) return null;
     if (!isMember(entry.conversationId, share.su) || !isMember(entry.conversationId, share.by)) {

@@ -1,5 +1,6 @@
 import { create } from "zustand";
 import { plans, refreshEncryptionState } from "../../crypto/core";
+import { useE2eeStore } from "../../crypto/e2eeStore";
 import { identityOf } from "../../crypto/identity";
 import { pinIdentity } from "../../crypto/identityPins";
 import { peopleIn } from "../../crypto/keyRights";
@@ -87,6 +88,9 @@ export function attachCallKeys(
         now.byConversation === before.byConversation &&
         now.joinedConversationId === before.joinedConversationId;
       if (!isSame) syncCalls(now.byConversation);
+    }),
+    useE2eeStore.subscribe((now, before) => {
+      if (now.status === "ready" && before.status !== "ready") void tick(); // what waited for this device's keys
     }),
   ];
   syncCalls(useCallStore.getState().byConversation);

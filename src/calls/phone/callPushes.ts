@@ -6,7 +6,8 @@ import type { NativeCalls } from "./NativeCalls";
 import { callerOf } from "./ringing";
 
 export type RingPush = IncomingRing & { type: "call"; startedAt?: string; rungAt?: string };
-export type RingOverPush = { type: "call.end"; callId: string; conversationId: string; reason?: string };
+type RingOverPush = { type: "call.end"; callId: string; conversationId: string; reason?: string };
+export type CallPush = RingPush | RingOverPush;
 
 const REASONS: Record<string, EndReason> = {
   answered: "answeredElsewhere",
@@ -15,7 +16,7 @@ const REASONS: Record<string, EndReason> = {
 };
 
 /** What the service pushes about calls. Null for everything else. */
-export function callPushOf(fields: unknown): RingPush | RingOverPush | null {
+export function callPushOf(fields: unknown): CallPush | null {
   if (!isJsonObject(fields)) return null;
   const { type, callId, conversationId, kind, callerName, conversationName, reason } = fields;
   if (!isText(callId) || !isText(conversationId)) return null;
@@ -39,7 +40,7 @@ interface Ways {
 
 /** Rings by the best way that this phone has, or ends that. */
 export async function handleCallPush(
-  push: RingPush | RingOverPush,
+  push: CallPush,
   { native, ring, notify, dismiss }: Ways,
 ): Promise<"stopped" | "rang" | "notified"> {
   if (push.type === "call.end") {

@@ -3,7 +3,7 @@ import { callScreen } from "../../platform/callScreen";
 import { getEngine } from "../../sync/engineInUse";
 import { useCallStore } from "../callStore";
 import { answerFromPhone } from "./answerFromPhone";
-import { declineRing } from "./declineRing";
+import { declineFromRing } from "./declineFromRing";
 import { NativeCalls } from "./NativeCalls";
 
 type MuteListener = (conversationId: string, isMuted: boolean) => void;
@@ -13,7 +13,7 @@ const muteListeners = new Set<MuteListener>();
 /** The app's way to the phone's own call screen. */
 export const nativeCalls = new NativeCalls(callScreen, "Tolvex", {
   joinCall: answerFromPhone,
-  declineCall: (conversationId, _callId, ringId) => declineRing(conversationId, ringId),
+  declineCall: (conversationId, _callId, ringId) => declineFromRing(conversationId, ringId),
   async hangUp(conversationId) {
     useCallStore.getState().setJoined(null);
     await getEngine().leaveCall(conversationId);

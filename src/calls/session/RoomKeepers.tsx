@@ -2,8 +2,8 @@ import { LocalVideoTrack, type Room, RoomEvent, Track } from "livekit-client";
 import { useEffect } from "react";
 import { appState } from "../../platform/appState";
 import { facingOf, release, restartCamera } from "../camera";
+import { startCallService } from "../phone/callService";
 import { nativeCalls, onPhoneMute } from "../phone/nativeCallsInUse";
-import { startOngoingCall } from "../phone/ongoingCall";
 import { useDataSaverKeeper } from "./dataSaver";
 
 interface RoomKeepersProps {
@@ -86,7 +86,7 @@ function useScreenCaptureRelease(room: Room) {
 function useCameraInBackground(room: Room) {
   useEffect(() => {
     const tell = ({ source }: { source: Track.Source }) => {
-      if (source === Camera && appState.current() === "active") void startOngoingCall();
+      if (source === Camera && appState.current() === "active") void startCallService();
     };
     room.on(RoomEvent.LocalTrackPublished, tell);
     return () => void room.off(RoomEvent.LocalTrackPublished, tell);

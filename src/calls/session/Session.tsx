@@ -81,10 +81,13 @@ export default function Session({ conversationId, joinedAt }: SessionProps) {
   const sounds = useMediaRoom(isReady ? entry : null, sealedRoom, ROOM_OPTIONS, {
     onConnected: (room) => publish({ room }),
     onDisconnected(reason) {
+      const ending = reason === undefined ? undefined : ENDINGS[reason];
+      // It was never in the room: that is told as an error next, which says why the call ends.
+      if (!ending && !useCallSession.getState().room) return;
       if (isCurrent()) dispatchToSession({ type: "ended" });
-      if (reason !== undefined && reason in ENDINGS) {
+      if (ending) {
         hasHungUp.current = true; // the service knows
-        if (call) nativeCalls.reportEnded(call.callId, ENDINGS[reason]!);
+        if (call) nativeCalls.reportEnded(call.callId, ending);
         if (reason === DisconnectReason.DUPLICATE_IDENTITY) toast(t("The call moved to your other device"));
       } else if (call && useCallStore.getState().byConversation.has(conversationId)) {
         hangUpOnce();

@@ -13,7 +13,7 @@ import { useExport } from "./useExport";
 export function ExportSheet() {
   const theme = useTheme();
   const { chat, meId, sheet, show } = useInfoPage();
-  const { progress, start, cancel } = useExport({
+  const { progress, startExport, cancel } = useExport({
     ...{ conversationId: chat.id, meId },
     onEnd: () => show(null),
   });
@@ -35,12 +35,12 @@ export function ExportSheet() {
           <SheetRow
             icon={<Icon name="document-text-outline" size={22} color={theme.accent} />}
             label={t("Without media")}
-            onPress={() => void start(false)}
+            onPress={() => void startExport(false)}
           />
           <SheetRow
             icon={<Icon name="images-outline" size={22} color={theme.accent} />}
             label={t("Include media")}
-            onPress={() => void start(true)}
+            onPress={() => void startExport(true)}
           />
         </>
       )}

@@ -9,7 +9,7 @@ import type { ExportedMedia } from "./chatText";
 import { exportFileName } from "./exportNames";
 import { checksumOf, type ZipWriter } from "./ZipWriter";
 
-const BUDGET_BYTES = 150 * 1024 * 1024;
+const EXPORT_MEDIA_BUDGET_BYTES = 150 * 1024 * 1024;
 
 /** The files of a chat in its archive. One that can't be had is left out, and the chat's text says where. */
 export class MediaEntries {
@@ -37,7 +37,7 @@ export class MediaEntries {
 
   private async addFile(kind: string, attachment: StoredAttachment): Promise<string | null> {
     if (!this.hasRoomFor(attachment.size)) return null;
-    const file = await this.open(attachment).catch(() => null);
+    const file = await this.fileOf(attachment).catch(() => null);
     if (!file) return null;
     try {
       if (!this.hasRoomFor(file.size)) return null;
@@ -54,7 +54,7 @@ export class MediaEntries {
     }
   }
 
-  private async open(attachment: StoredAttachment): Promise<FileReading> {
+  private async fileOf(attachment: StoredAttachment): Promise<FileReading> {
     return fileStore.read(await this.placeOf(attachment));
   }
 
@@ -68,6 +68,6 @@ export class MediaEntries {
   }
 
   private hasRoomFor(bytes = 0): boolean {
-    return !this.zip.isFull && this.bytes + bytes <= BUDGET_BYTES;
+    return !this.zip.isFull && this.bytes + bytes <= EXPORT_MEDIA_BUDGET_BYTES;
   }
 }

@@ -1,8 +1,8 @@
 import { t } from "../../foundation/i18n";
-import { extensionFor } from "../../media-pipeline/mediaCache";
+import { EXTENSIONS } from "../../media-pipeline/mediaCache";
 import type { Attachment } from "../../model/content";
 
-const PREFIXES: Record<string, string> = {
+const EXPORT_PREFIXES: Record<string, string> = {
   image: "IMG",
   video: "VID",
   audio: "AUD",
@@ -10,8 +10,8 @@ const PREFIXES: Record<string, string> = {
   file: "DOC",
 };
 
-/** The app itself never keeps such files. */
-const MORE_EXTENSIONS: Record<string, string> = { "audio/ogg": "ogg", "audio/wav": "wav" };
+/** With those of files that the app itself never keeps. */
+const EXPORT_EXTENSIONS: Record<string, string> = { ...EXTENSIONS, "audio/ogg": "ogg", "audio/wav": "wav" };
 
 // With these, every file system takes the name: they allow 255 bytes, and a letter takes up to three for each unit.
 const MOST_TITLE_UNITS = 60;
@@ -32,7 +32,7 @@ export function exportFileName(
   const place = String(number).padStart(4, "0");
   const safe = fileSafe(name).slice(-MOST_NAME_UNITS).replace(CUT_AT_START, "");
   if (messageKind === "file" && safe) return `DOC-${place}-${safe}`;
-  const prefix = Object.hasOwn(PREFIXES, messageKind) ? PREFIXES[messageKind] : "FILE";
+  const prefix = Object.hasOwn(EXPORT_PREFIXES, messageKind) ? EXPORT_PREFIXES[messageKind] : "FILE";
   return `${prefix}-${place}.${extensionFrom(mime, safe)}`;
 }
 
@@ -48,7 +48,6 @@ const CUT_AT_START = /^[\udc00-\udfff]/;
 
 function extensionFrom(mime: string, name: string): string {
   const [type] = mime.split(";", 1);
-  if (Object.hasOwn(MORE_EXTENSIONS, type)) return MORE_EXTENSIONS[type];
-  const known = extensionFor(type);
-  return known === "bin" ? (/\.([^.]+)$/.exec(name)?.[1] ?? known) : known;
+  if (Object.hasOwn(EXPORT_EXTENSIONS, type)) return EXPORT_EXTENSIONS[type];
+  return /\.([^.]+)$/.exec(name)?.[1] ?? "bin";
 }

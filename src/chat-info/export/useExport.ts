@@ -36,7 +36,7 @@ export function useExport({ conversationId, meId, onEnd }: ExportOfPage) {
     void leave();
   };
 
-  const start = async (withMedia: boolean) => {
+  const startExport = async (withMedia: boolean) => {
     if (run.current) return;
     run.current = new AbortController();
     const { signal } = run.current;
@@ -57,5 +57,5 @@ export function useExport({ conversationId, meId, onEnd }: ExportOfPage) {
       void tell(t("Something went wrong"), errorMessage(error));
     }
   };
-  return { progress, start, cancel };
+  return { progress, startExport, cancel };
 }

@@ -14,7 +14,7 @@ interface MonthListProps<Item> {
   items: readonly Item[];
   perRow?: number;
   /** Tells apart what one message holds. */
-  nameOf: (item: Item) => string;
+  nameOf: (item: Item) => string | number;
   drawRow: (items: Item[]) => ReactElement;
   /** Where all rows have the same: the list then needs to measure none. */
   rowHeight?: number;

@@ -12,43 +12,43 @@ interface QuickReactionsProps {
   /** The person's own on the message. */
   reacted: string[];
   onReact: (emoji: string) => void;
-  onMore: () => void;
+  onMoreReactions: () => void;
   /** Puts another emoji in this place. */
-  onChange: (index: number) => void;
+  onChangeQuick: (index: number) => void;
 }
 
 /** Each comes a little after the one before. */
 const entranceOf = (place: number) => ZoomIn.springify().delay(40 + 35 * place);
 
-export function QuickReactions({ reacted, onReact, onMore, onChange }: QuickReactionsProps) {
+export function QuickReactions({ reacted, onReact, onMoreReactions, onChangeQuick }: QuickReactionsProps) {
   const theme = useTheme();
   const quickReactions = usePrefsStore((prefs) => prefs.quickReactions);
   return (
     <View style={styles.row}>
       {quickReactions.map((emoji, index) => (
-        <Animated.View key={emoji} entering={entranceOf(index)}>
+        <Animated.View key={emoji} entering={entranceOf(index)} style={styles.place}>
           <PressableScale
             {...choiceProps(reacted.includes(emoji))}
             accessibilityLabel={t("React {emoji}", { emoji })}
             accessibilityHint={t("Long press to put another emoji here")}
             accessibilityActions={[{ name: "longpress", label: t("Change this shortcut") }]}
-            onAccessibilityAction={() => onChange(index)}
+            onAccessibilityAction={() => onChangeQuick(index)}
             delayLongPress={350}
             scaleTo={1.25}
             dimTo={1}
             onPress={() => onReact(emoji)}
-            onLongPress={() => onChange(index)}
+            onLongPress={() => onChangeQuick(index)}
             style={[styles.button, reacted.includes(emoji) && { backgroundColor: theme.accentSoft }]}
           >
             <EmojiPicture emoji={emoji} size={28} />
           </PressableScale>
         </Animated.View>
       ))}
-      <Animated.View entering={entranceOf(quickReactions.length)}>
+      <Animated.View entering={entranceOf(quickReactions.length)} style={styles.place}>
         <PressableScale
           accessibilityRole="button"
           accessibilityLabel={t("More reactions")}
-          onPress={onMore}
+          onPress={onMoreReactions}
           style={[styles.button, { backgroundColor: theme.surface }]}
         >
           <Icon name="add" size={22} color={theme.textSecondary} />
@@ -65,11 +65,7 @@ const styles = StyleSheet.create({
     paddingBottom: Spacing.two,
     paddingHorizontal: Spacing.three,
   },
-  button: {
-    alignItems: "center",
-    borderRadius: Radius.pill,
-    height: 44,
-    justifyContent: "center",
-    width: 44,
-  },
+  // Seven of them are wider than a small phone.
+  place: { flexShrink: 1, width: 44 },
+  button: { alignItems: "center", aspectRatio: 1, borderRadius: Radius.pill, justifyContent: "center" },
 });

@@ -1,5 +1,7 @@
 import { expect, test } from "vitest";
+import { contactContent } from "../../bubbles/sharedContact";
 import type { Message } from "../../db/messageQueries";
+import { ANA } from "../../db/testing/rows";
 import { LIMITS } from "../../model/limits";
 import { offeredActions } from "./offeredActions";
 
@@ -21,7 +23,7 @@ test.each([
   ["my text without its key", { ...mine, undecryptable: true }, GROUP, "select info pin star delete hide"],
   [
     "a contact I shared",
-    { ...mine, content: { contact: {} } },
+    { ...mine, content: contactContent({ id: ANA, username: "ana", displayName: "Ana" }) },
     DIRECT,
     "reply copy select pin star remind forward delete hide",
   ],

@@ -1,4 +1,5 @@
 import type { MessageRow } from "../../bubbles/messageRow";
+import { contactOf } from "../../bubbles/sharedContact";
 import type { ChatRights } from "../../db/chatRights";
 import { usePrefsStore } from "../../foundation/prefs";
 import { stickerIdOf } from "../../foundation/rules/stickerValues";
@@ -101,5 +102,5 @@ function hasTranslation({ message }: Offer): boolean {
 
 /** A shared contact travels as a text, but nobody wrote it. */
 function isOwnText({ kind, content }: MessageRow["message"]): boolean {
-  return kind === "text" && content.contact === undefined;
+  return kind === "text" && contactOf(content) === null;
 }

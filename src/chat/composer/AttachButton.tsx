@@ -15,12 +15,12 @@ import { type AttachEntry, ENTRIES } from "./entries";
 
 interface AttachButtonProps {
   /** Nobody else is in the chat. */
-  isAlone: boolean;
-  onSendLater: () => void;
+  alone: boolean;
+  onSchedule: () => void;
 }
 
 /** Opens the menu of what can be sent beside words, and sees each choice through. */
-export function AttachButton({ isAlone, onSendLater }: AttachButtonProps) {
+export function AttachButton({ alone, onSchedule }: AttachButtonProps) {
   const theme = useTheme();
   const controls = useChatControls();
   const guard = useSendGuard();
@@ -33,7 +33,7 @@ export function AttachButton({ isAlone, onSendLater }: AttachButtonProps) {
   const seesCamera = useCamera();
   const entries = ENTRIES.attachMenu.filter(
     ({ needsOthers, needsCamera, isOffered = true }) =>
-      isOffered && !(needsOthers && isAlone) && !(needsCamera && !seesCamera),
+      isOffered && !(needsOthers && alone) && !(needsCamera && !seesCamera),
   );
 
   const choose = async (entry: AttachEntry) => {
@@ -48,7 +48,7 @@ export function AttachButton({ isAlone, onSendLater }: AttachButtonProps) {
       return;
     }
     try {
-      await entry.choose({ controls, sendLater: onSendLater });
+      await entry.choose({ controls, sendLater: onSchedule });
     } catch (error) {
       void tell(t("Could not attach"), errorMessage(error));
     }

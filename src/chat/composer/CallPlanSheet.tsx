@@ -32,7 +32,7 @@ interface CallPlan {
 /** Plans a call that the whole chat can join, by a link of its own. */
 export function CallPlanSheet({ visible, onClose }: AttachSheetProps) {
   const { send } = useChatControls();
-  const schedule = async ({ title, at, kind }: CallPlan) => {
+  const scheduleCall = async ({ title, at, kind }: CallPlan) => {
     if (!visible) return; // a second tap while it closes
     onClose();
     try {
@@ -45,7 +45,7 @@ export function CallPlanSheet({ visible, onClose }: AttachSheetProps) {
   };
   return (
     <BottomSheet visible={visible} onClose={onClose} title={t("Schedule a call")}>
-      <CallPlanForm onSchedule={(plan) => void schedule(plan)} />
+      <CallPlanForm onSchedule={(plan) => void scheduleCall(plan)} />
     </BottomSheet>
   );
 }

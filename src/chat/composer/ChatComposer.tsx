@@ -35,7 +35,7 @@ export function ChatComposer() {
   const guard = useSendGuard();
   const [writing] = useState(() => writingOf(controls));
   const [previews] = useState(newPreviews);
-  const people = useMemo(() => peopleToMention(facts, meId), [facts, meId]);
+  const people = useMemo(() => mentionCandidates(facts, meId), [facts, meId]);
   useEffect(
     () => useDraftStore.subscribe(({ byConversation }) => writing.follow(wordsOf(byConversation[id]))),
     [id, writing],
@@ -62,16 +62,19 @@ export function ChatComposer() {
     }
   };
   const sendLater = () => {
-    const written = writing.outgoing() ?? { text: "", mentions: [] };
+    const written = writing.outgoing();
     guard.run(() => {
-      const replyToId = controls.replyTarget()?.id ?? null;
+      // What is yet to be written in the sheet begins anew, and answers nothing.
+      const replyToId = written && (controls.replyTarget()?.id ?? null);
       const onClosed = (isScheduled: boolean) => {
         if (!isScheduled) return;
         previews.forget();
         writing.clear();
         if (replyToId) controls.setReplyTarget(null);
       };
-      panels.setState({ scheduleTarget: { mode: "new", id: uuidv7(), ...written, replyToId, onClosed } });
+      panels.setState({
+        scheduleTarget: { mode: "new", id: uuidv7(), ...wordsOf(written ?? {}), replyToId, onClosed },
+      });
     });
   };
 
@@ -92,12 +95,12 @@ export function ChatComposer() {
         }
       }
       onCancelReply={() => isSecondTap() || controls.setReplyTarget(null)}
-      peopleToMention={people}
+      mentionCandidates={people}
       linkPreviews={linkPreviews}
       expireSeconds={facts.conversation?.expireSeconds ?? null}
-      isAlone={facts.conversation?.noteToSelf ?? false}
+      alone={facts.conversation?.noteToSelf ?? false}
       onSend={() => isSecondTap() || guard.run(send)}
-      onSendLater={sendLater}
+      onSchedule={sendLater}
     />
   );
 }
@@ -105,7 +108,7 @@ export function ChatComposer() {
 function writingOf({ id }: ChatControls): Writing {
   const hasReaders = !getConversation(db, id)?.noteToSelf;
   return new Writing(wordsOf(useDraftStore.getState().byConversation[id]), {
-    onDraft({ text, mentions }) {
+    onChangeDraft({ text, mentions }) {
       const { byConversation, set } = useDraftStore.getState();
       const replyToId = byConversation[id]?.replyToId ?? null;
       set(id, { text, replyToId, ...(mentions.length > 0 && { mentions }) });
@@ -127,7 +130,7 @@ function newPreviews() {
 }
 
 /** In a group: whoever is in it beside me, and all of them at once. */
-function peopleToMention(
+function mentionCandidates(
   { isGroup, activeMemberIds, usersById }: ChatFacts,
   meId: string,
 ): PersonToMention[] {

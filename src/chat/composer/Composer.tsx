@@ -31,14 +31,14 @@ interface ComposerProps {
   /** The message being answered, in a line. */
   replyingTo: { id: string; name: string; text: string } | null;
   onCancelReply: () => void;
-  peopleToMention: PersonToMention[];
+  mentionCandidates: PersonToMention[];
   linkPreviews: boolean;
   /** How long messages last in this chat. */
   expireSeconds: number | null;
   /** Nobody else is in the chat. */
-  isAlone: boolean;
+  alone: boolean;
   onSend: () => void;
-  onSendLater: () => void;
+  onSchedule: () => void;
 }
 
 type Field = ComponentRef<typeof TextInput>;
@@ -51,7 +51,7 @@ export function Composer({
   previews,
   editing,
   replyingTo,
-  peopleToMention,
+  mentionCandidates,
   ...props
 }: ComposerProps) {
   const theme = useTheme();
@@ -59,7 +59,7 @@ export function Composer({
   const field = useRef<Field>(null);
   const isBlank = useStore(writing.state, ({ text }) => text.trim() === "");
   const [hasRecording, setHasRecording] = useState(false);
-  const mentionSearch = useMentionSearch(writing, peopleToMention);
+  const mentionSearch = useMentionSearch(writing, mentionCandidates);
 
   useLayoutEffect(() => writing.edit(editing), [writing, editing]);
   const workedOnId = editing?.id ?? replyingTo?.id;
@@ -133,7 +133,7 @@ export function Composer({
         <View style={styles.row}>
           {!editing && !isRecorderExpanded && (
             <KeptFocus style={styles.beforeField}>
-              <AttachButton isAlone={props.isAlone} onSendLater={props.onSendLater} />
+              <AttachButton alone={props.alone} onSchedule={props.onSchedule} />
               {Object.entries(beforeField).map(([key, Entry]) => (
                 <Entry key={key} />
               ))}
@@ -146,14 +146,14 @@ export function Composer({
             isAway={isRecorderExpanded}
             onKey={takeKey}
           />
-          {Recorder && <Recorder isHidden={hasSendButton} onExpand={setHasRecording} />}
+          {Recorder && <Recorder hidden={hasSendButton} onExpand={setHasRecording} />}
           {hasSendButton && (
             <KeptFocus>
               <SendButton
                 isEditing={editing !== null}
                 disabled={isBlank}
                 onSend={props.onSend}
-                onSendLater={editing ? undefined : props.onSendLater}
+                onSchedule={editing ? undefined : props.onSchedule}
               />
             </KeptFocus>
           )}

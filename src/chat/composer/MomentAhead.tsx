@@ -1,8 +1,8 @@
 import { useReducer, useState } from "react";
 import { countdownWords } from "../../bubbles/countdown";
-import { DayStrip } from "../../ui/DayPicker";
+import { DayStrip } from "../../ui/DayStrip";
 import { instant } from "../../ui/dates";
-import { TimeStrip } from "../../ui/TimePicker";
+import { TimeStrip } from "../../ui/TimeStrip";
 import { useNow } from "../../ui/useNow";
 
 /** A day and a time that people still look forward to. */

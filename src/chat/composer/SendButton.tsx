@@ -13,26 +13,26 @@ interface SendButtonProps {
   disabled: boolean;
   onSend: () => void;
   /** Absent when it can only go now. */
-  onSendLater?: () => void;
+  onSchedule?: () => void;
 }
 
 const SIZE = 44;
 const LONG_PRESS_MS = 350;
 
-export function SendButton({ isEditing, disabled, onSend, onSendLater }: SendButtonProps) {
+export function SendButton({ isEditing, disabled, onSend, onSchedule }: SendButtonProps) {
   const theme = useTheme();
   const glyph = isEditing ? "checkmark" : "arrow-up";
   return (
-    <ContextMenuArea onOpen={() => !disabled && onSendLater?.()}>
+    <ContextMenuArea onOpen={() => !disabled && onSchedule?.()}>
       <PressableScale
         accessibilityRole="button"
         accessibilityLabel={isEditing ? t("Save edit") : t("Send")}
-        accessibilityHint={onSendLater && t("Long press to send later")}
+        accessibilityHint={onSchedule && t("Long press to send later")}
         accessibilityState={{ disabled }}
         delayLongPress={LONG_PRESS_MS}
         disabled={disabled}
         haptic="light"
-        onLongPress={onSendLater}
+        onLongPress={onSchedule}
         onPress={onSend}
         scaleTo={0.9}
         style={[styles.button, { backgroundColor: theme.surfaceRaised }]}

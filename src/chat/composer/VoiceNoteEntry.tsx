@@ -1,4 +1,5 @@
 import { useMemo } from "react";
+import { VOICE_MIME } from "../../foundation/rules/voiceValues";
 import { outgoingFile } from "../../media-pipeline/outgoingFile";
 import { stagingFor } from "../../media-pipeline/staging";
 import { uuidv7 } from "../../model/ids";
@@ -19,13 +20,13 @@ export function VoiceNoteEntry(props: RecorderProps) {
     },
     [controls, guard],
   );
-  return <RecordButton {...props} onSend={send} />;
+  return <RecordButton {...props} onRecorded={send} />;
 }
 
 function sendVoiceNote(controls: ChatControls, { uri, durationMs, waveform }: VoiceNote) {
   const placeholderId = uuidv7();
   stagingFor((stage) => {
-    const staged = { placeholderId, uri: stage(uri, placeholderId), mime: "audio/mp4", durationMs };
+    const staged = { placeholderId, uri: stage(uri, placeholderId), mime: VOICE_MIME, durationMs };
     const { attachment, upload } = outgoingFile(staged);
     const content = {
       type: "audio",

@@ -5,25 +5,25 @@ import { Writing, type WrittenText } from "./Writing";
 const ANN = { userId: "ann", name: "Ann" };
 
 function write(draft: WrittenText = { text: "", mentions: [] }) {
-  const listeners = { onDraft: vi.fn(), onTyping: vi.fn() };
+  const listeners = { onChangeDraft: vi.fn(), onTyping: vi.fn() };
   return { writing: new Writing(draft, listeners), ...listeners };
 }
 
 test("editing a message leaves the draft alone, and brings it back", () => {
   const draft = { text: "For @Ann", mentions: [ANN] };
-  const { writing, onDraft } = write(draft);
+  const { writing, onChangeDraft } = write(draft);
   writing.edit({ text: "first", mentions: [] });
   writing.edit({ text: "second", mentions: [] });
   writing.type("second!");
   writing.clear();
-  expect(onDraft).not.toHaveBeenCalled();
+  expect(onChangeDraft).not.toHaveBeenCalled();
   writing.edit(null);
   expect(writing.state.getState()).toMatchObject({ ...draft, selection: { start: 8, end: 8 } });
-  expect(onDraft.mock.calls).toEqual([[draft]]);
+  expect(onChangeDraft.mock.calls).toEqual([[draft]]);
 });
 
 test("follows a draft that changes elsewhere, behind an edit too", () => {
-  const { writing, onDraft } = write({ text: "Sent from here", mentions: [] });
+  const { writing, onChangeDraft } = write({ text: "Sent from here", mentions: [] });
   writing.follow({ text: "", mentions: [] });
   expect(writing.outgoing()).toBeNull();
   writing.type(" ");
@@ -34,11 +34,11 @@ test("follows a draft that changes elsewhere, behind an edit too", () => {
   writing.follow({ text: "For @Ann", mentions: [ANN] });
   expect(writing.outgoing()?.text).toBe("old");
   writing.edit(null);
-  expect(onDraft).toHaveBeenLastCalledWith({ text: "For @Ann", mentions: [ANN] });
+  expect(onChangeDraft).toHaveBeenLastCalledWith({ text: "For @Ann", mentions: [ANN] });
 });
 
 test("a mention takes the place of what was typed for it, and goes with its name", () => {
-  const { writing, onDraft } = write();
+  const { writing, onChangeDraft } = write();
   writing.type("Hi @a, all");
   writing.select({ start: 5, end: 5 });
   writing.pickMention(ANN);
@@ -48,7 +48,7 @@ test("a mention takes the place of what was typed for it, and goes with its name
     placedSelection: { start: 8, end: 8 },
   });
   writing.type("Hi @An , all");
-  expect(onDraft).toHaveBeenLastCalledWith({ text: "Hi @An , all", mentions: [] });
+  expect(onChangeDraft).toHaveBeenLastCalledWith({ text: "Hi @An , all", mentions: [] });
 });
 
 test("sends no more people and letters than a message may hold", () => {

@@ -17,7 +17,7 @@ interface WritingState extends WrittenText {
 
 interface Listeners {
   /** Not told of what is written into a message that is being edited. */
-  onDraft(draft: WrittenText): void;
+  onChangeDraft(draft: WrittenText): void;
   onTyping(isTyping: boolean): void;
 }
 
@@ -111,7 +111,7 @@ export class Writing {
 
   private write(written: WrittenText, selection: Pick<WritingState, "selection" | "placedSelection">) {
     this.state.setState({ ...written, ...selection });
-    if (!this.setAside) this.listeners.onDraft(written);
+    if (!this.setAside) this.listeners.onChangeDraft(written);
   }
 
   private mentionsLeftIn(text: string): Mention[] {

@@ -4,7 +4,7 @@ import { msg } from "../../foundation/i18n";
 import { pickDocuments } from "../../media-edit/pickDocuments";
 import { OPENS_CAMERA } from "../../platform/hasCamera";
 import { CAN_RECORD } from "../../platform/microphone";
-import { CAN_FILM } from "../../platform/VideoCamera";
+import { canRecordVideo } from "../../platform/VideoNoteCamera";
 import type { Color } from "../../ui/colors";
 import type { IconName } from "../../ui/Icon";
 import type { ChatControls } from "../chatControls";
@@ -47,7 +47,7 @@ export interface AttachSheetProps {
 
 export interface RecorderProps {
   /** Something is written or being edited. It stays mounted: a recording may be waiting in it. */
-  isHidden: boolean;
+  hidden: boolean;
   onExpand: (isExpanded: boolean) => void;
 }
 
@@ -78,7 +78,7 @@ export const ENTRIES: ComposerEntries = {
     },
     {
       ...{ key: "videonote", label: msg("Video message"), icon: "videocam", color: "#E5484D" },
-      ...{ isOffered: CAN_FILM, needsCamera: true },
+      ...{ isOffered: canRecordVideo(), needsCamera: true },
       choose: attachVideoNote,
     },
     {

@@ -103,7 +103,7 @@ test("cuts texts to what a message may hold", () => {
 
 test.each([
   ["&AMP;&#39;&#x27;&nbsp;.", "&'' ."],
-  ["&copy; &#0; &#1114112;", "&copy; &#0; &#1114112;"],
+  ["&copy; &constructor; &#0; &#1114112;", "&copy; &constructor; &#0; &#1114112;"],
 ])("decodes %s", (written, text) => expect(decodeEntities(written)).toBe(text));
 
 test.each([

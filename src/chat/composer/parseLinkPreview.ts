@@ -41,12 +41,12 @@ export function parseLinkPreview(page: string, pageAddress: string): PagePreview
   };
 }
 
-const ENTITIES: Record<string, string> = { amp: "&", lt: "<", gt: ">", quot: '"', apos: "'", nbsp: " " };
+const ENTITIES = new Map(Object.entries({ amp: "&", lt: "<", gt: ">", quot: '"', apos: "'", nbsp: " " }));
 const LAST_CODE_POINT = 0x10ffff;
 
 export function decodeEntities(text: string): string {
   return text.replace(/&(?:#x([0-9a-f]+)|#(\d+)|([a-z]+));/gi, (written, hex, decimal, name) => {
-    if (name) return ENTITIES[name.toLowerCase()] ?? written;
+    if (name) return ENTITIES.get(name.toLowerCase()) ?? written;
     const code = hex ? Number.parseInt(hex, 16) : Number(decimal);
     return code > 0 && code <= LAST_CODE_POINT ? String.fromCodePoint(code) : written;
   });

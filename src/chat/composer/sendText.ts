@@ -27,7 +27,8 @@ export function saveEdit(messageId: string, written: WrittenText) {
   const preview = previewOf(message?.content);
   const staysLinked = preview !== null && written.text.includes(preview.url);
   const content = { ...textContent(written), ...(staysLinked && { preview }) };
-  if (getEngine().editMessage(messageId, content) || !message || canStillEdit(message)) return;
+  const engine = getEngine();
+  if (engine.editMessage(messageId, content) || !message || canStillEdit(message, engine.serverNow())) return;
   const hours = LIMITS.EDIT_WINDOW_MS / 3_600_000;
   toast(t("Messages can only be edited for {hours} hours after sending", { hours }), "error");
 }

@@ -104,6 +104,7 @@ const styles = StyleSheet.create({
     paddingVertical: Spacing.two,
   },
   rail: { alignSelf: "stretch", gap: 2, justifyContent: "center" },
-  tick: { borderRadius: 2, flexShrink: 1, height: 16, width: 3 },
+  // Without a height of their own: ten of them must not make the bar higher.
+  tick: { borderRadius: 2, flex: 1, maxHeight: 16, width: 3 },
   lines: { flex: 1 },
 });

@@ -25,9 +25,9 @@ export function PlanBanner() {
   const shown = useDbQuery(
     (db) => {
       const plan = bannerPlan(db, conversationId, today);
-      return plan && { plan, totals: planTotals(db, plan.id) };
+      return plan && { plan, totals: planTotals(db, plan.id, meId) };
     },
-    [conversationId, today],
+    [conversationId, today, meId],
     ["plans", "plan_expenses", "plan_items"],
   );
   const isShown = shown !== null;
@@ -61,7 +61,7 @@ export function PlanBanner() {
             </ThemedText>
           </ThemedText>
           <ThemedText type="small" secondary numberOfLines={1}>
-            {stateOf(totals, plan.currency, meId)}
+            {stateOf(totals, plan.currency)}
           </ThemedText>
         </View>
       </PressableScale>
@@ -69,18 +69,17 @@ export function PlanBanner() {
   );
 }
 
-function stateOf(totals: PlanTotals, currency: string, meId: string): string {
-  const { expenseCount, spentMinor, itemCount, doneCount } = totals;
+function stateOf(totals: PlanTotals, currency: string): string {
+  const { expenseCount, spentMinor, myBalance, itemCount, doneCount } = totals;
   if (expenseCount === 0) {
     return itemCount > 0
       ? t("{doneCount} of {itemCount} done", { doneCount, itemCount })
       : t("Tap to split costs and make a list");
   }
-  const balance = totals.balances.get(meId) ?? 0;
   const spent = formatMoney(spentMinor, currency);
-  const amount = formatMoney(Math.abs(balance), currency);
-  if (balance === 0) return t("{spent} spent", { spent });
-  return balance > 0
+  const amount = formatMoney(Math.abs(myBalance), currency);
+  if (myBalance === 0) return t("{spent} spent", { spent });
+  return myBalance > 0
     ? t("{spent} spent · you get {amount}", { spent, amount })
     : t("{spent} spent · you owe {amount}", { spent, amount });
 }

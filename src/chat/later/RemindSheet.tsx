@@ -1,13 +1,14 @@
 import { useState } from "react";
 import { ScrollView, StyleSheet, View } from "react-native";
 import { useAuthStore } from "../../auth/authStore";
+import { db } from "../../db/connection";
 import type { Message } from "../../db/messageQueries";
-import type { User } from "../../db/peopleQueries";
 import { errorMessage } from "../../foundation/errorMessage";
 import { msg, t } from "../../foundation/i18n";
 import { usePrefsStore } from "../../foundation/prefs";
 import { previewText } from "../../model/contentRules";
 import { scheduleMessageReminder } from "../../notifications/reminders/messageReminders";
+import { firstNameOf } from "../../people/names";
 import { notifications } from "../../platform/notifications";
 import { whenPhrase } from "../../ui/dates";
 import { askIfNeeded } from "../../ui/prompts";
@@ -40,7 +41,7 @@ export function RemindSheet() {
 
 function RemindForm({ message, onDone }: { message: Message; onDone: () => void }) {
   const { meId } = useChatControls();
-  const { title, usersById } = useChatFacts();
+  const { title } = useChatFacts();
   const [isBusy, setBusy] = useState(false);
   const [problem, setProblem] = useState<string | null>(null);
 
@@ -66,7 +67,7 @@ function RemindForm({ message, onDone }: { message: Message; onDone: () => void 
     <SheetScroll>
       <ScrollView>
         <View style={styles.message}>
-          <QuotedMessage text={previewOf(message, meId, usersById)} lines={2} problem={problem} />
+          <QuotedMessage text={previewOf(message, meId)} lines={2} problem={problem} />
         </View>
         <WhenPicker
           soon={SOON.map(({ minutes, label }) => ({ minutes, label: t(label) }))}
@@ -90,10 +91,9 @@ async function isAllowed(): Promise<boolean> {
   ).granted;
 }
 
-function previewOf(message: Message, meId: string, usersById: ReadonlyMap<string, User>): string {
-  const sender = usersById.get(message.senderId)?.displayName.split(" ")[0];
-  const who = message.senderId === meId ? t("You") : (sender ?? t("Someone"));
-  return `${who}: ${previewText(message.kind, message.content, t)}`;
+function previewOf({ senderId, kind, content }: Message, meId: string): string {
+  const who = senderId === meId ? t("You") : firstNameOf(db, senderId);
+  return `${who}: ${previewText(kind, content, t)}`;
 }
 
 const styles = StyleSheet.create({

@@ -4,13 +4,13 @@ import Animated, { FadeIn } from "react-native-reanimated";
 import { t } from "../../foundation/i18n";
 import { addDays, isoDay } from "../../foundation/rules/days";
 import { Button } from "../../ui/Button";
-import { DayStrip } from "../../ui/DayPicker";
+import { DayStrip } from "../../ui/DayStrip";
 import { instant, type LaterPreset, laterChoices, timeOf, whenLabel } from "../../ui/dates";
 import { SHEET_FORM } from "../../ui/FormParts";
 import { Icon } from "../../ui/Icon";
 import { SheetRow } from "../../ui/Sheet";
 import { ThemedText } from "../../ui/Text";
-import { TimeStrip } from "../../ui/TimePicker";
+import { TimeStrip } from "../../ui/TimeStrip";
 import { useTheme } from "../../ui/theme";
 import { useNow } from "../../ui/useNow";
 

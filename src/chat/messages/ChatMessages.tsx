@@ -17,7 +17,7 @@ import { TypingBubble } from "./TypingBubble";
 import { useRowHandlers } from "./useRowHandlers";
 
 /** How far from the newest message the way back to it is offered. */
-const JUMP_BUTTON_AFTER = 240;
+const JUMP_BUTTON_AFTER_PX = 240;
 /** Newer rows are loaded this long before the loaded ones end. */
 const MORE_WITHIN = 1000;
 
@@ -32,7 +32,7 @@ export function ChatMessages({ chat }: { chat: ChatState }) {
 
   const follow = (distance: number) => {
     if (distance < MORE_WITHIN) showNewer();
-    const isAway = distance > JUMP_BUTTON_AFTER || !hasNewest;
+    const isAway = distance > JUMP_BUTTON_AFTER_PX || !hasNewest;
     if (isAway === (panels.getState().leftNewestAt !== null)) return;
     const newest = hasNewest ? rows.at(-1) : listMessages(db, id, { limit: 1 })[0];
     panels.setState({ leftNewestAt: (isAway && newest?.message.id) || null });
@@ -50,7 +50,7 @@ export function ChatMessages({ chat }: { chat: ChatState }) {
             footer={<TypingBubble />}
             openAt={target && targetIndex >= 0 ? { index: targetIndex, place: target.place } : undefined}
             hasNewest={hasNewest}
-            onOlder={() => void timeline.showOlder()}
+            onOlder={() => void timeline.loadMore()}
             onEndKey={controls.showNewest}
             onDistance={follow}
           />

@@ -53,8 +53,7 @@ export function useRowHandlers(controls: ChatControls): RowHandlers {
         if (picksSeveral(poll)) getEngine().toggleReaction(messageId, vote);
         else getEngine().chooseAnswer(messageId, vote, POLL_VOTE_PREFIX, quizAnswer(poll) === null);
       },
-      onAnswerMeetup: (messageId, answer) =>
-        getEngine().chooseAnswer(messageId, rsvpKey(answer), RSVP_PREFIX),
+      onAnswer: (messageId, answer) => getEngine().chooseAnswer(messageId, rsvpKey(answer), RSVP_PREFIX),
       onOpenMeetup: ({ message }) =>
         router.navigate({
           pathname: "/chat/[id]/map",

@@ -10,6 +10,7 @@ import { t } from "../../foundation/i18n";
 import { addDays, isoDay, localDate } from "../../foundation/rules/days";
 import { getEngine } from "../../sync/engineInUse";
 import { tell } from "../../ui/ask";
+import { useInFront } from "../../ui/useInFront";
 import type { ChatPanels } from "../chatControls";
 import {
   CHAT_PAGE_SIZE,
@@ -91,7 +92,7 @@ export function useTimeline({ id, meId, conversation, pins, firstLook, panels, l
   };
 
   /** The list may call these two several times for the same rows. */
-  const showOlder = async () => {
+  const loadMore = async () => {
     if (isAtBeginning && isHistoryComplete) return;
     // Growing alone would leave the same rows, and for those the list doesn't ask again.
     const here = { limit: rows.length + 1, upTo: part.upTo ?? undefined };
@@ -112,6 +113,7 @@ export function useTimeline({ id, meId, conversation, pins, firstLook, panels, l
     if (!isHistoryComplete && isAtBeginning && rows.length < SCANT_ROWS) void fetchOlder();
   });
 
+  const isInFront = useInFront();
   const [soughtId, setSoughtId] = useState<string | null>(null);
   useEffect(() => {
     if (soughtId === null) return;
@@ -128,7 +130,8 @@ export function useTimeline({ id, meId, conversation, pins, firstLook, panels, l
     }
     const message = shownMessage(db, id, messageId);
     if (!message) {
-      void tell(t("Message not available"), t("That message is not on this phone."));
+      // Looking for it may have taken long, and the person may be elsewhere by now.
+      if (isInFront()) void tell(t("Message not available"), t("That message is not on this phone."));
       return;
     }
     if (rows.some((row) => row.message.id === messageId)) {
@@ -183,6 +186,6 @@ export function useTimeline({ id, meId, conversation, pins, firstLook, panels, l
     hasFirst: isHistoryComplete && isAtBeginning,
     /** The newest one is. */
     hasNewest: part.upTo === null,
-    ...{ showOlder, showNewer, showNewest, followOwnSend, jumpToMessage },
+    ...{ loadMore, showNewer, showNewest, followOwnSend, jumpToMessage },
   };
 }

@@ -1,3 +1,5 @@
+/** Of every voice message: what all phones can play. */
+export const VOICE_MIME = "audio/mp4";
 export const MAX_WAVEFORM_SAMPLES = 100;
 /** How far the finger slides up to lock a recording, and left to cancel it, in points. */
 export const LOCK_DISTANCE = 64;

@@ -43,7 +43,6 @@ interface CardTitleProps {
 }
 
 export function CardTitle({ title, lines, picture, onClose }: CardTitleProps) {
-  const theme = useTheme();
   return (
     <View style={styles.title}>
       {picture}
@@ -60,16 +59,23 @@ export function CardTitle({ title, lines, picture, onClose }: CardTitleProps) {
             ),
         )}
       </View>
-      <IconButton
-        icon="close"
-        size={36}
-        variant="plain"
-        color={theme.textSecondary}
-        haptic="selection"
-        accessibilityLabel={t("Close")}
-        onPress={onClose}
-      />
+      <CloseButton onPress={onClose} />
     </View>
+  );
+}
+
+export function CloseButton({ onPress }: { onPress: () => void }) {
+  const { textSecondary } = useTheme();
+  return (
+    <IconButton
+      icon="close"
+      size={36}
+      variant="plain"
+      color={textSecondary}
+      haptic="selection"
+      accessibilityLabel={t("Close")}
+      onPress={onPress}
+    />
   );
 }
 

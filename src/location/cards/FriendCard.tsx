@@ -1,13 +1,10 @@
 import { StyleSheet, View } from "react-native";
-import { api } from "../../foundation/endpoints";
-import { errorMessage } from "../../foundation/errorMessage";
 import { t } from "../../foundation/i18n";
 import { goToChat } from "../../links/goToChat";
 import { openInMaps } from "../../links/openInMaps";
+import { startDirect } from "../../people/newChat";
 import { statusLine } from "../../people/status";
-import { storeChat } from "../../sync/storeChat";
 import { Avatar } from "../../ui/Avatar";
-import { tell } from "../../ui/ask";
 import { Button } from "../../ui/Button";
 import { timeAgo } from "../../ui/dates";
 import { Spacing } from "../../ui/theme";
@@ -28,14 +25,9 @@ export function FriendCard({ friend: { user, location }, meId, now, onClose }: F
   const { running, attempt } = useAttempt<"message">();
   const isInFront = useInFront();
   const updated = t("Updated {value}", { value: timeAgo(recordedAt, now) });
-  const message = async () => {
-    try {
-      const chat = await api.conversations.createDirect(user.id);
-      storeChat(chat, meId);
-      if (isInFront()) goToChat(chat.id);
-    } catch (error) {
-      void tell(t("Could not open chat"), errorMessage(error));
-    }
+  const messageFriend = async () => {
+    const chatId = await startDirect(user.id, meId, t("Could not open chat"));
+    if (chatId && isInFront()) goToChat(chatId);
   };
   return (
     <>
@@ -52,7 +44,7 @@ export function FriendCard({ friend: { user, location }, meId, now, onClose }: F
           title={t("Message")}
           icon="chatbubble-outline"
           loading={running !== null}
-          onPress={() => void attempt("message", message)}
+          onPress={() => void attempt("message", messageFriend)}
           style={styles.button}
         />
         <Button

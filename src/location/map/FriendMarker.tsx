@@ -29,8 +29,8 @@ const RING = 46;
 const LABEL = { height: 32, margin: 2 };
 
 /** Keeps the tip on the place, whether or not the label hangs below it. */
-export function friendMarkerOffset(isExpanded: boolean): MapPoint {
-  return isExpanded ? LABELLED : BARE;
+export function friendMarkerOffset(expanded: boolean): MapPoint {
+  return expanded ? LABELLED : BARE;
 }
 const BARE: MapPoint = [0, 0];
 const LABELLED: MapPoint = [0, LABEL.height + LABEL.margin];

@@ -31,9 +31,9 @@ export function describePermission({ foreground, background }: PermissionState):
 }
 
 /** Brings the system's updates in line with the shares of this device and what it allows. Never fails. */
-export async function syncWithPreference(isSharing: boolean): Promise<SharingMode> {
+export async function syncWithPreference(active: boolean): Promise<SharingMode> {
   try {
-    if (!isSharing) {
+    if (!active) {
       await stopBackgroundUpdates();
       return "off";
     }
@@ -47,6 +47,6 @@ export async function syncWithPreference(isSharing: boolean): Promise<SharingMod
     postCurrentPosition().catch(() => {}); // the task sends the next one
     return "background";
   } catch {
-    return isSharing ? "watch" : "off";
+    return active ? "watch" : "off";
   }
 }

@@ -50,7 +50,7 @@ export const SHARE_CHOICES: ShareChoice[] = [...LIVE_SHARE_MINUTES, null].map((m
 }));
 
 /** Until the app starts anew: whoever has said no is not asked at each share. */
-let hasDeclinedBackground = false;
+let backgroundDeclined = false;
 
 export async function startSharingIn(
   conversationId: string,
@@ -118,7 +118,7 @@ export function shareTimeLeft(end: number | null, now = Date.now()): string {
 
 async function askForBackground(): Promise<boolean> {
   if ((await location.backgroundAccess()).granted) return true;
-  if (hasDeclinedBackground || !location.worksInBackground) return false;
+  if (backgroundDeclined || !location.worksInBackground) return false;
   const answer = await ask({
     title: t("Keep sharing when Tolvex is closed?"),
     message: t(
@@ -129,8 +129,8 @@ async function askForBackground(): Promise<boolean> {
       { key: "always", label: t("Continue") },
     ],
   });
-  hasDeclinedBackground = answer !== "always";
-  return !hasDeclinedBackground && (await oneAtATime(location.askBackgroundAccess)).granted;
+  backgroundDeclined = answer !== "always";
+  return !backgroundDeclined && (await oneAtATime(location.askBackgroundAccess)).granted;
 }
 
 /**

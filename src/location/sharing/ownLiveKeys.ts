@@ -55,7 +55,7 @@ export async function sealForShare(db: AppDatabase, conversationId: string): Pro
     const state = await fetchOrNone(conversationId);
     if (!state?.sealable) return null;
   }
-  const devices = await othersDevices(session, conversationId);
+  const devices = await planIn(session, conversationId);
   if (!devices) throw new Error(NO_PLAN);
   if (devices === "clear") return null;
   const key = newItemKey();
@@ -129,7 +129,7 @@ export function refreshLiveKey(
     lastRefreshAt.set(conversationId, now);
 
     const state = await apiFetch<LiveKeysResponse>(keysPath(conversationId));
-    const devices = await othersDevices(session, conversationId);
+    const devices = await planIn(session, conversationId);
     // The share may have ended on another device meanwhile.
     if (!devices || devices === "clear" || e2eeSession() !== session || !isSharing()) return "unchanged";
 
@@ -219,7 +219,7 @@ export function resetLiveKeyRefreshes() {
 }
 
 /** Undefined without the keys of the chat, "clear" where nothing is sealed. The person's own devices do without. */
-async function othersDevices({ userId }: E2eeSession, conversationId: string) {
+async function planIn({ userId }: E2eeSession, conversationId: string) {
   await refreshEncryptionState(conversationId);
   const plan = plans.get(conversationId);
   if (!plan) return undefined;

@@ -32,7 +32,7 @@ export async function sendPosition(
   const { plain, sealed } = routePoint(window, now);
   const positions = sealed.map((share) => sealFor(share, point, window!));
   const posts = slicesOf(positions).map((slice) => post("/location/sealed", { positions: slice }, token));
-  if (plain) posts.push(post("/location", { points: [point] }, token));
+  if (plain) posts.push(postLocations(token, [point]));
 
   const failures = (await Promise.allSettled(posts)).flatMap((result) =>
     result.status === "rejected" ? [result.reason] : [],
@@ -41,6 +41,12 @@ export async function sendPosition(
   if (other) throw other;
   // One kind of share may be over while the other goes on.
   if (failures.length > 0 && failures.length === posts.length) throw failures[0];
+}
+
+/** In the clear. The service takes so many at a time: where somebody was before matters less. */
+export async function postLocations(token: string, points: LocationUpdate[]) {
+  if (points.length === 0) return;
+  await post("/location", { points: points.slice(-LIMITS.MAX_LOCATION_BATCH) }, token);
 }
 
 /** Of this moment, for the shares of this device. */

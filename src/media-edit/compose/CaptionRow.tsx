@@ -32,7 +32,7 @@ export function CaptionRow({ composer, onClose }: CaptionRowProps) {
   };
   return (
     <View style={styles.row}>
-      {isSealed && <OnceSwitch isOn={current.viewOnce} disabled={isBusy} onPress={composer.toggleViewOnce} />}
+      {isSealed && <OnceSwitch on={current.viewOnce} disabled={isBusy} onPress={composer.toggleViewOnce} />}
       <WritingField
         ref={field}
         accessibilityLabel={t("Caption")}

@@ -26,7 +26,7 @@ export function ComposeHeader({ composer, onClose }: ComposeHeaderProps) {
           {drafts.length > 1 ? t("{value} of {length}", { value: place + 1, length: drafts.length }) : ""}
         </FittingText>
       </View>
-      {hd !== null && <HdSwitch isOn={hd} onPress={composer.toggleHd} />}
+      {hd !== null && <HdSwitch on={hd} onPress={composer.toggleHd} />}
       {current.kind === "image" ? (
         <>
           <HeaderButton
@@ -44,7 +44,7 @@ export function ComposeHeader({ composer, onClose }: ComposeHeaderProps) {
           />
         </>
       ) : (
-        videoTools.canTrim && (
+        videoTools.canTrimVideos && (
           <HeaderButton icon="cut" label={t("Cut video")} disabled={isBusy} onPress={composer.startTrim} />
         )
       )}

@@ -26,13 +26,13 @@ export function PhotoPage({ draft, label }: { draft: PhotoDraft; label: string }
 interface VideoPageProps {
   draft: VideoDraft;
   /** Only the page in sight has a player. */
-  isActive: boolean;
+  active: boolean;
   label: string;
 }
 
-export function VideoPage({ draft: { picked }, isActive, label }: VideoPageProps) {
+export function VideoPage({ draft: { picked }, active, label }: VideoPageProps) {
   const source = useMemo(() => ({ uri: picked.uri }), [picked.uri]);
-  if (isActive)
+  if (active)
     return <Video key={picked.uri} source={source} isPlaying={false} hasControls style={styles.page} />;
   return (
     <View accessible accessibilityRole="image" accessibilityLabel={label} style={styles.page}>

@@ -7,12 +7,12 @@ import { Fonts, Radius, useTheme } from "../../ui/theme";
 import { OnBlack } from "../EditorFrame";
 
 interface SwitchProps {
-  isOn: boolean;
+  on: boolean;
   disabled?: boolean;
   onPress: () => void;
 }
 
-export function HdSwitch({ isOn, onPress }: SwitchProps) {
+export function HdSwitch({ on, onPress }: SwitchProps) {
   const theme = useTheme("dark");
   return (
     <PressableScale
@@ -22,15 +22,15 @@ export function HdSwitch({ isOn, onPress }: SwitchProps) {
         HD_IMAGE_EDGE,
         STANDARD_IMAGE_EDGE,
       })}
-      aria-checked={isOn}
+      aria-checked={on}
       haptic="selection"
       hitSlop={{ top: 6, bottom: 6 }}
       onPress={onPress}
       scaleTo={0.92}
-      style={[styles.hd, isOn && { backgroundColor: theme.accent, borderColor: theme.accent }]}
+      style={[styles.hd, on && { backgroundColor: theme.accent, borderColor: theme.accent }]}
     >
       <View aria-hidden>
-        <Text allowFontScaling={false} style={[styles.hdText, isOn && { color: theme.onAccent }]}>
+        <Text allowFontScaling={false} style={[styles.hdText, on && { color: theme.onAccent }]}>
           {t("HD")}
         </Text>
       </View>
@@ -38,7 +38,7 @@ export function HdSwitch({ isOn, onPress }: SwitchProps) {
   );
 }
 
-export function OnceSwitch({ isOn, disabled = false, onPress }: SwitchProps) {
+export function OnceSwitch({ on, disabled = false, onPress }: SwitchProps) {
   const theme = useTheme("dark");
   return (
     <PressableScale
@@ -46,7 +46,7 @@ export function OnceSwitch({ isOn, disabled = false, onPress }: SwitchProps) {
       accessibilityLabel={t("View once")}
       accessibilityHint={t("They can open it one time. It goes on its own, without a caption")}
       accessibilityState={{ disabled }}
-      aria-checked={isOn}
+      aria-checked={on}
       disabled={disabled}
       haptic="selection"
       onPress={onPress}
@@ -55,9 +55,9 @@ export function OnceSwitch({ isOn, disabled = false, onPress }: SwitchProps) {
     >
       <OnceMark
         size={30}
-        color={isOn ? theme.onAccent : OnBlack.ink}
-        fill={isOn ? theme.accent : undefined}
-        dashed={!isOn}
+        color={on ? theme.onAccent : OnBlack.ink}
+        fill={on ? theme.accent : undefined}
+        dashed={!on}
       />
     </PressableScale>
   );

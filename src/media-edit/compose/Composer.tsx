@@ -82,7 +82,7 @@ function Page({ draft, label, isActive }: { draft: ComposeDraft; label: string; 
       {draft.kind === "image" ? (
         <PhotoPage draft={draft} label={label} />
       ) : (
-        <VideoPage draft={draft} label={label} isActive={isActive} />
+        <VideoPage draft={draft} label={label} active={isActive} />
       )}
       {draft.viewOnce && <OnceChip />}
     </>

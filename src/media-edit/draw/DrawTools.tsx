@@ -75,7 +75,7 @@ export function ToolRow({ mode, panel, color, penSize, onMode, onPenSize, onPane
   const dot = 6 + 6 * penSize;
   return (
     <View style={styles.row}>
-      <Tool icon="brush" label={t("Draw")} isOn={mode === "pen"} onPress={() => onMode("pen")} />
+      <ToolButton icon="brush" label={t("Draw")} on={mode === "pen"} onPress={() => onMode("pen")} />
       <PressableScale
         accessibilityRole="button"
         accessibilityLabel={t("Pen size {value}", { value: penSize + 1 })}
@@ -85,42 +85,42 @@ export function ToolRow({ mode, panel, color, penSize, onMode, onPenSize, onPane
       >
         <View style={{ backgroundColor: color, borderRadius: dot / 2, height: dot, width: dot }} />
       </PressableScale>
-      <Tool icon="text" label={t("Add text")} isOn={panel === "text"} onPress={() => onPanel("text")} />
-      <Tool
+      <ToolButton icon="text" label={t("Add text")} on={panel === "text"} onPress={() => onPanel("text")} />
+      <ToolButton
         icon="happy-outline"
         label={t("Add emoji")}
-        isOn={panel === "emoji"}
+        on={panel === "emoji"}
         onPress={() => onPanel(panel === "emoji" ? null : "emoji")}
       />
-      <Tool
+      <ToolButton
         icon="move"
         label={t("Move text and emoji")}
-        isOn={mode === "move"}
+        on={mode === "move"}
         onPress={() => onMode("move")}
       />
     </View>
   );
 }
 
-interface ToolProps {
+interface ToolButtonProps {
   icon: IconName;
   label: string;
-  isOn: boolean;
+  on: boolean;
   onPress: () => void;
 }
 
-function Tool({ icon, label, isOn, onPress }: ToolProps) {
+function ToolButton({ icon, label, on, onPress }: ToolButtonProps) {
   const theme = useTheme("dark");
   return (
     <PressableScale
-      {...choiceProps(isOn)}
+      {...choiceProps(on)}
       accessibilityLabel={label}
       haptic="selection"
       onPress={onPress}
       scaleTo={0.9}
-      style={[styles.tool, { backgroundColor: isOn ? theme.accent : OnBlack.button }]}
+      style={[styles.tool, { backgroundColor: on ? theme.accent : OnBlack.button }]}
     >
-      <Icon name={icon} size={22} color={isOn ? theme.onAccent : OnBlack.ink} />
+      <Icon name={icon} size={22} color={on ? theme.onAccent : OnBlack.ink} />
     </PressableScale>
   );
 }

@@ -3,7 +3,7 @@ import { Image, StyleSheet, View } from "react-native";
 import Svg, { Path } from "react-native-svg";
 import type { MadePicture } from "../../platform/fileContracts";
 import { type Drawing, type DrawStroke, pathOf } from "./drawing";
-import { Sticker } from "./Sticker";
+import { StickerView } from "./StickerView";
 
 interface DrawnPhotoProps {
   ref?: Ref<ComponentRef<typeof View>>;
@@ -50,7 +50,7 @@ export function DrawnPhoto({
         {stroke && <Stroke stroke={stroke} />}
       </Svg>
       {drawing.stickers.map((sticker) => (
-        <Sticker key={sticker.id} sticker={sticker} on={size} onMove={onMoveSticker} />
+        <StickerView key={sticker.id} sticker={sticker} size={size} onMove={onMoveSticker} />
       ))}
     </View>
   );

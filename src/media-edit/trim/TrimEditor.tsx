@@ -79,7 +79,7 @@ export function TrimEditor({ video, onCancel, onDone }: TrimEditorProps) {
     setCutting(true);
     player.pause();
     try {
-      const part = await withThumbnail(await videoTools.trim(video.uri, range.start, range.end), null);
+      const part = await withThumbnail(await videoTools.trimVideo(video.uri, range.start, range.end), null);
       onDone({
         ...video,
         ...part,

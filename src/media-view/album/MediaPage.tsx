@@ -16,7 +16,7 @@ import { ZoomableImage } from "../ZoomableImage";
 interface MediaPageProps {
   item: Album["items"][number];
   label: string;
-  isCurrent: boolean;
+  active: boolean;
   onZoomChange: (isZoomed: boolean) => void;
 }
 
@@ -26,13 +26,7 @@ export function MediaPage(props: MediaPageProps) {
   return <Attempt key={attempt} {...props} onRetry={() => setAttempt(attempt + 1)} />;
 }
 
-function Attempt({
-  item,
-  label,
-  isCurrent,
-  onZoomChange,
-  onRetry,
-}: MediaPageProps & { onRetry: () => void }) {
+function Attempt({ item, label, active, onZoomChange, onRetry }: MediaPageProps & { onRetry: () => void }) {
   const { source, isSealed, hasFailed } = useMediaFile(item);
   const [isBroken, setBroken] = useState(false);
   const { bottom } = useSafeAreaInsets();
@@ -48,7 +42,7 @@ function Attempt({
       <ZoomableImage
         source={source}
         label={label}
-        onZoomChange={isCurrent ? onZoomChange : undefined}
+        onZoomChange={active ? onZoomChange : undefined}
         onError={() => {
           setBroken(true);
           onZoomChange(false); // fingers may have begun to zoom it
@@ -56,7 +50,7 @@ function Attempt({
       />
     );
   }
-  if (!isCurrent) return <VideoStill attachment={item.attachment} label={label} />;
+  if (!active) return <VideoStill attachment={item.attachment} label={label} />;
   return (
     <Video
       source={source}

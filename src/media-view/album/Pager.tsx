@@ -28,7 +28,7 @@ export function Pager({ items, current, onTurn }: PagerProps) {
           <MediaPage
             item={items[position]}
             label={labelOf(items[position], position, items.length)}
-            isCurrent={position === current}
+            active={position === current}
             onZoomChange={setZoomed}
           />
         )}

@@ -2,7 +2,7 @@ import { errorMessage } from "../../foundation/errorMessage";
 import { t } from "../../foundation/i18n";
 import type { PickedMedia } from "../../media-pipeline/pickedMedia";
 import { dropTemp } from "../../media-pipeline/staging";
-import type { RecordedVideo, VideoCameraHandle } from "../../platform/contracts";
+import type { RecordedVideo, VideoNoteCameraHandle } from "../../platform/contracts";
 import { toast } from "../../ui/toast";
 
 export type NotePhase =
@@ -24,7 +24,7 @@ const SHORTEST_MS = 800;
 /** Films a video message, and leaves no file behind that is not sent. */
 export class NoteRecorder {
   private phase: NotePhase = { name: "live" };
-  private camera: VideoCameraHandle | null = null;
+  private camera: VideoNoteCameraHandle | null = null;
   private hasLeft = false;
 
   constructor(
@@ -33,7 +33,7 @@ export class NoteRecorder {
     private readonly onPhase: (phase: NotePhase) => void,
   ) {}
 
-  async record(camera: VideoCameraHandle) {
+  async record(camera: VideoNoteCameraHandle) {
     if (this.phase.name !== "live") return;
     const since = Date.now();
     this.camera = camera;

@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useState } from "react";
 import { appState } from "../../platform/appState";
-import { filmingPermissions } from "../../platform/VideoCamera";
+import { filmingPermissions } from "../../platform/VideoNoteCamera";
 import { askIfNeeded } from "../../ui/prompts";
 
 /** "refused": the system asks no more, so only its settings help. */

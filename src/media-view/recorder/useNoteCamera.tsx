@@ -1,11 +1,11 @@
 import { useRef, useState } from "react";
 import { StyleSheet } from "react-native";
-import type { VideoCameraHandle } from "../../platform/contracts";
-import { VideoCamera } from "../../platform/VideoCamera";
+import type { VideoNoteCameraHandle } from "../../platform/contracts";
+import { VideoNoteCamera } from "../../platform/VideoNoteCamera";
 
 /** The camera that films the person, or the one on the other side. Show `picture` only while it shall be on. */
 export function useNoteCamera(isOn: boolean) {
-  const handle = useRef<VideoCameraHandle>(null);
+  const handle = useRef<VideoNoteCameraHandle>(null);
   const [facing, setFacing] = useState<"front" | "back">("front");
   const [isReady, setReady] = useState(false);
   const [canTurn, setCanTurn] = useState(false);
@@ -33,7 +33,7 @@ export function useNoteCamera(isOn: boolean) {
     problem,
     turn: canTurn ? turn : null,
     picture: (
-      <VideoCamera
+      <VideoNoteCamera
         ref={handle}
         facing={facing}
         onReady={begin}

@@ -46,7 +46,7 @@ test("a photo opens for its audience, and the service has neither picture nor wo
   const picture = randomBytes(100_000);
   const uri = await writeFile("cache/photo.jpg", picture);
   const photo = { uri, mime: "image/jpeg", width: 30, height: 40 };
-  const { moment, sealed } = await sharing.share(
+  const { moment, sealed } = await sharing.shareMoment(
     { kind: "photo", photo, caption: "Secret lake", audience: "close" },
     promised,
   );
@@ -72,32 +72,34 @@ test("a photo opens for its audience, and the service has neither picture nor wo
 
 test("what was promised sealed is never shared in the clear", async () => {
   const forAll = { ...words, audience: "everyone" } as const;
-  const refusal = await sharing.share(forAll, promised).catch((error) => error);
+  const refusal = await sharing.shareMoment(forAll, promised).catch((error) => error);
   expect(refusal).toBeInstanceOf(NotSealableError);
   expect(refusal.plan).toEqual({ sealed: false, waitingFor: [cleo.userId] });
   expect(posted()).toEqual([]);
-  const { sealed } = await sharing.share(forAll, { isPromisedSealed: false });
+  const { sealed } = await sharing.shareMoment(forAll, { isPromisedSealed: false });
   expect(sealed).toBe(false);
   expect(snapshotOf(cleo).moments).toMatchObject([{ text: "Secret swim" }]);
 });
 
 test("an answer that gets lost makes no second moment", async () => {
   service.controls!.rule({ match: "POST /moments", outcome: "lose" });
-  const { moment } = await sharing.share(words, promised);
+  const { moment } = await sharing.shareMoment(words, promised);
   expect(posted()).toEqual([moment.id]);
 
   // Lost again and again, until the person presses the button once more.
   const other = { ...words, text: "Another" };
   service.controls!.rule({ match: "POST /moments", outcome: "lose", times: 2 });
-  await expect(sharing.share(other, promised)).rejects.toMatchObject({ status: 0 });
+  await expect(sharing.shareMoment(other, promised)).rejects.toMatchObject({ status: 0 });
   const [, lost] = posted();
-  expect((await sharing.share(other, promised)).moment.id).toBe(lost);
+  expect((await sharing.shareMoment(other, promised)).moment.id).toBe(lost);
   expect(posted()).toHaveLength(2);
 
   // Or until they change their mind.
   service.controls!.rule({ match: "POST /moments", outcome: "lose", times: 2 });
-  await expect(sharing.share({ ...words, text: "A typo" }, promised)).rejects.toMatchObject({ status: 0 });
-  const { moment: last } = await sharing.share({ ...words, text: "No typo" }, promised);
+  await expect(sharing.shareMoment({ ...words, text: "A typo" }, promised)).rejects.toMatchObject({
+    status: 0,
+  });
+  const { moment: last } = await sharing.shareMoment({ ...words, text: "No typo" }, promised);
   expect(posted()).toEqual([moment.id, lost, last.id]);
   expect(shownMomentGroups(anasPhone, ana.userId)[0].moments.map(({ text }) => text)).toEqual([
     "Secret swim",
@@ -108,7 +110,7 @@ test("an answer that gets lost makes no second moment", async () => {
 
 test("what got no answer is taken back as soon as the service can be reached", async () => {
   service.controls!.rule({ match: "POST /moments", outcome: "lose", times: 2 });
-  await expect(sharing.share(words, promised)).rejects.toMatchObject({ status: 0 });
+  await expect(sharing.shareMoment(words, promised)).rejects.toMatchObject({ status: 0 });
   expect(posted()).toHaveLength(1);
   await takeBackDoubtful(anasPhone);
   expect(posted()).toHaveLength(1); // it may still be sent again
@@ -119,13 +121,13 @@ test("what got no answer is taken back as soon as the service can be reached", a
   await takeBackDoubtful(anasPhone);
   expect(posted()).toEqual([]);
 
-  const { moment } = await sharing.share(words, promised);
+  const { moment } = await sharing.shareMoment(words, promised);
   await takeBackDoubtful(anasPhone);
   expect(posted()).toEqual([moment.id]);
 });
 
 test("a moment can be deleted after the answer to the first try got lost", async () => {
-  const { moment } = await sharing.share(words, promised);
+  const { moment } = await sharing.shareMoment(words, promised);
   service.controls!.rule({ match: "DELETE /moments/{id}", outcome: "lose" });
   await expect(removeMoment(moment.id)).rejects.toMatchObject({ status: 0 });
   await removeMoment(moment.id);
@@ -134,10 +136,10 @@ test("a moment can be deleted after the answer to the first try got lost", async
 
 test("who left the list of close friends between two tries doesn't see the moment", async () => {
   service.controls!.rule({ match: "POST /moments", outcome: "lose", times: 2 });
-  await expect(sharing.share(words, promised)).rejects.toMatchObject({ status: 0 });
+  await expect(sharing.shareMoment(words, promised)).rejects.toMatchObject({ status: 0 });
   expect(snapshotOf(ben).moments).toHaveLength(1);
   await ana.api.moments.setCloseFriends([]);
-  await sharing.share(words, promised);
+  await sharing.shareMoment(words, promised);
   expect(snapshotOf(ben).moments).toEqual([]);
   await ana.api.moments.setCloseFriends([ben.userId]);
 });

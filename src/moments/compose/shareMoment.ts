@@ -60,7 +60,10 @@ export class MomentSharing {
 
   constructor(private readonly db: AppDatabase) {}
 
-  async share(input: MomentInput, options: ShareOptions): Promise<{ moment: MomentView; sealed: boolean }> {
+  async shareMoment(
+    input: MomentInput,
+    options: ShareOptions,
+  ): Promise<{ moment: MomentView; sealed: boolean }> {
     const account = accountInUse();
     const subject = await subjectOf(input);
     if (this.unanswered && !isSame(this.unanswered, subject, options)) {

@@ -1,4 +1,5 @@
-import { useEffect, useEffectEvent, useRef, useState } from "react";
+import { useFocusEffect } from "expo-router/react-navigation";
+import { useCallback, useEffect, useEffectEvent, useRef, useState } from "react";
 import { db } from "../../db/connection";
 import { errorMessage } from "../../foundation/errorMessage";
 import { t } from "../../foundation/i18n";
@@ -54,6 +55,14 @@ export function useComposer() {
     };
   }, []);
 
+  const [isShared, setShared] = useState(false);
+  useFocusEffect(
+    useCallback(() => {
+      // Later where the list of close friends lies on top.
+      if (isShared) leave();
+    }, [isShared, leave]),
+  );
+
   const share = async () => {
     const input = inputOf();
     if (!input || isUnderWay.current) return;
@@ -61,7 +70,7 @@ export function useComposer() {
     setProgress(0);
     try {
       const options = { isPromisedSealed: plan?.sealed !== false, onProgress: setProgress };
-      const { sealed } = await sharing.share(input, options);
+      const { sealed } = await sharing.shareMoment(input, options);
       // A sealed photo has become the opened copy of its file.
       dropAll(sealed && input.kind === "photo" ? input.photo.uri : undefined);
       toast(
@@ -70,7 +79,7 @@ export function useComposer() {
           : t("Moment shared · gone in 24 hours"),
         "success",
       );
-      leave(); // and the button stays busy until then
+      setShared(true); // and the button stays busy until the page is gone
     } catch (error) {
       isUnderWay.current = false;
       setProgress(null);

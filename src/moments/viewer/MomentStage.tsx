@@ -98,7 +98,7 @@ function PictureStage({ moment, onReady }: ContentProps) {
   if (!source) return <Waiting hasFailed={hasFailed} />;
   return (
     <Animated.View style={[styles.fill, appearing]}>
-      {opened.uri && <BlurredPicture uri={opened.uri} />}
+      <BlurredPicture source={source} />
       <View style={[StyleSheet.absoluteFill, styles.dim]} />
       <Image
         source={source}

@@ -8,7 +8,7 @@ import { errorMessage } from "../../foundation/errorMessage";
 import { t } from "../../foundation/i18n";
 import { ourAnswer } from "../../foundation/ourAnswer";
 import { goToChat } from "../../links/goToChat";
-import { storeChat } from "../../sync/storeChat";
+import { startDirect } from "../../people/newChat";
 import { confirm, tell } from "../../ui/ask";
 import { triggerHaptic } from "../../ui/haptics";
 import { toast } from "../../ui/toast";
@@ -64,13 +64,8 @@ export function useMomentActions({ moment, meId, myReaction, onDropped }: Option
 
   const reply = async () => {
     if (!moment) return;
-    try {
-      const chat = await api.conversations.createDirect(moment.userId);
-      storeChat(chat, meId);
-      if (isInFront()) goToChat(chat.id, { closesPage: true });
-    } catch (error) {
-      void tell(t("Could not open the chat"), errorMessage(error));
-    }
+    const chatId = await startDirect(moment.userId, meId, t("Could not open the chat"));
+    if (chatId && isInFront()) goToChat(chatId, { closesPage: true });
   };
 
   const remove = async () => {

@@ -1,5 +1,4 @@
-import { useIsFocused } from "expo-router/react-navigation";
-import { useEffect, useEffectEvent, useLayoutEffect, useState } from "react";
+import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from "react";
 import {
   cancelAnimation,
   Easing,
@@ -9,6 +8,7 @@ import {
   withTiming,
 } from "react-native-reanimated";
 import { scheduleOnRN } from "react-native-worklets";
+import { useOnScreen } from "../../ui/useOnScreen";
 import { useScreenReader } from "../../ui/useScreenReader";
 
 const MOMENT_MS = 5000;
@@ -31,17 +31,20 @@ interface Playback {
   restart: () => void;
 }
 
-/** Gives each moment its time. It stands still behind other screens, and for those who have it read out. */
+/** Gives each moment its time. It stands still behind other screens and apps, and for those who have it read out. */
 export function usePlayback({ momentId, index, isReady, isPaused, onEnd }: Playing): Playback {
   const position = useSharedValue(index);
   const [round, setRound] = useState(0);
-  const isFocused = useIsFocused();
+  const isOnScreen = useOnScreen();
   const isReadOut = useScreenReader();
-  const runs = momentId !== undefined && isReady && !isPaused && isFocused && !isReadOut;
+  const runs = momentId !== undefined && isReady && !isPaused && isOnScreen && !isReadOut;
 
+  /** Counted here: a phone's animations have a thread of their own, where the last moment may still be on. */
+  const shown = useRef({ ms: 0 });
   // biome-ignore lint/correctness/useExhaustiveDependencies: another moment in the same place begins anew, too
   useLayoutEffect(() => {
     position.value = index;
+    shown.current = { ms: 0 };
   }, [momentId, index, round, position]);
 
   const end = useEffectEvent((endedId: string | undefined) => {
@@ -52,12 +55,17 @@ export function usePlayback({ momentId, index, isReady, isPaused, onEnd }: Playi
   useEffect(() => {
     if (!runs) return;
     const finish = () => end(momentId);
-    const duration = MOMENT_MS * (index + 1 - position.value);
+    const time = shown.current;
+    const startedAt = performance.now();
+    const duration = Math.max(0, MOMENT_MS - time.ms);
     position.value = withTiming(index + 1, { ...STEADY, duration }, (isOver) => {
       "worklet";
       if (isOver) scheduleOnRN(finish);
     });
-    return () => cancelAnimation(position);
+    return () => {
+      time.ms += performance.now() - startedAt;
+      cancelAnimation(position);
+    };
   }, [runs, momentId, index, round, position]);
 
   return { position, restart: () => setRound(round + 1) };

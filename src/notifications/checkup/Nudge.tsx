@@ -4,7 +4,7 @@ import { usePrefsStore } from "../../foundation/prefs";
 import { Button } from "../../ui/Button";
 import { NudgeCard } from "../../ui/controls/NudgeCard";
 
-const SNOOZE_MS = 7 * 24 * 60 * 60 * 1000;
+const NUDGE_SNOOZE_MS = 7 * 24 * 60 * 60 * 1000;
 
 /** Can be put off for a week. */
 export function Nudge({ children, ...card }: ComponentProps<typeof NudgeCard>) {
@@ -21,5 +21,5 @@ export function useIsSnoozed(): boolean {
 }
 
 function snooze() {
-  usePrefsStore.getState().set({ checkupNudgeAfter: Date.now() + SNOOZE_MS });
+  usePrefsStore.getState().set({ checkupNudgeAfter: Date.now() + NUDGE_SNOOZE_MS });
 }

@@ -15,7 +15,7 @@ import {
   type EmojiRecord,
   type EmojiSection,
   findEmoji,
-  recordsOf,
+  recentRecords,
   SECTIONS,
   untoned,
   withRecentEmoji,
@@ -108,7 +108,7 @@ export default function EmojiKeyboard({ selected, onPick }: EmojiKeyboardProps) 
 
 /** What was picked lately stays in its place while the keyboard is open, or it would run from under the finger. */
 function useSections(query: string): EmojiSection[] {
-  const [recent] = useState(() => recordsOf(usePrefsStore.getState().recentEmoji));
+  const [recent] = useState(() => recentRecords(usePrefsStore.getState().recentEmoji));
   return useMemo(() => {
     if (query.trim() !== "") {
       const emoji = findEmoji(query);

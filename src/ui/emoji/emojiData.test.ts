@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { findEmoji, plainEmoji, recordsOf, withRecentEmoji, withTone } from "./emojiData";
+import { findEmoji, plainEmoji, recentRecords, withRecentEmoji, withTone } from "./emojiData";
 
 test.each([
   ["👍", "👍🏽"],
@@ -13,7 +13,7 @@ test.each([
 
 test("Recent emoji hold each one once, in the tone used last", () => {
   expect(withRecentEmoji(["🔥", "👍", "😂"], "👍🏿")).toEqual(["👍🏿", "🔥", "😂"]);
-  expect(recordsOf(["👍🏿", "👍", "own"]).map(({ emoji, name }) => `${emoji} ${name}`)).toEqual([
+  expect(recentRecords(["👍🏿", "👍", "own"]).map(({ emoji, name }) => `${emoji} ${name}`)).toEqual([
     "👍🏿 thumbs up",
     "own own",
   ]);

@@ -57,7 +57,7 @@ const byUntoned = new Map(
 );
 
 /** Stored emoji as the keyboard shows them; of several tones of one, the first. */
-export function recordsOf(stored: string[]): EmojiRecord[] {
+export function recentRecords(stored: string[]): EmojiRecord[] {
   const byKind = new Map<string, EmojiRecord>();
   for (const emoji of stored) {
     const kind = untoned(emoji);

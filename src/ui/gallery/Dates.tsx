@@ -1,9 +1,9 @@
 import { useState } from "react";
 import { addDays, isoDay } from "../../foundation/rules/days";
-import { DayStrip } from "../DayPicker";
+import { DayStrip } from "../DayStrip";
 import { formatStamp, instant, laterChoices, timeAgo, whenLabel, whenPhrase } from "../dates";
 import { ThemedText } from "../Text";
-import { TimeStrip } from "../TimePicker";
+import { TimeStrip } from "../TimeStrip";
 import { useNow } from "../useNow";
 
 const TIMES = ["08:00", "09:00", "12:00", "15:00", "18:00", "20:00", "21:30", "23:59"];

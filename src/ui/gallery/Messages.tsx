@@ -64,7 +64,7 @@ export function Messages() {
             onShowEdits={() => {}}
             onVote={() => {}}
             onShowVotes={() => {}}
-            onAnswerMeetup={() => {}}
+            onAnswer={() => {}}
             onOpenMeetup={() => {}}
             onOpenMedia={() => {}}
             onSwipeReply={({ message }) => setHighlightedId(message.id)}

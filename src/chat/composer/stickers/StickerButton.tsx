@@ -9,7 +9,7 @@ import { importFromFiles } from "./importFromFiles";
 import { StickerImportSheet } from "./StickerImportSheet";
 import { StickerMakerSheet } from "./StickerMakerSheet";
 import { StickerTray } from "./StickerTray";
-import { sendGif, sendOwnSticker, sendPackSticker } from "./sendStickers";
+import { sendGif, sendMySticker, sendSticker } from "./sendStickers";
 import { useStickerMaker } from "./useStickerMaker";
 
 /** Opens the tray of stickers and GIFs, and sees each choice through. */
@@ -36,11 +36,11 @@ export function StickerButton() {
           visible={sheet === "tray"}
           onPick={(sticker) => {
             close();
-            sendPackSticker(controls, sticker);
+            sendSticker(controls, sticker);
           }}
           onPickMine={(sticker) => {
             close();
-            sendOwnSticker(controls, sticker);
+            sendMySticker(controls, sticker);
           }}
           onPickGif={(gif) => {
             close();
@@ -48,7 +48,7 @@ export function StickerButton() {
           }}
           onMake={() => {
             close();
-            void maker.start();
+            void maker.makeStickerFromPhoto();
           }}
           onImport={() => setSheet("import")}
           onClose={close}

@@ -12,13 +12,13 @@ import type { Sticker } from "../../../ui/art";
 import { toast } from "../../../ui/toast";
 import type { ChatControls } from "../../chatControls";
 
-export function sendPackSticker(controls: ChatControls, sticker: Sticker) {
+export function sendSticker(controls: ChatControls, sticker: Sticker) {
   controls.send(builtInStickerMessage(sticker));
   const { recentStickers, set } = usePrefsStore.getState();
   set({ recentStickers: withRecentSticker(recentStickers, sticker.id) });
 }
 
-export function sendOwnSticker(controls: ChatControls, sticker: MySticker) {
+export function sendMySticker(controls: ChatControls, sticker: MySticker) {
   try {
     stagingFor((stage) => controls.send(ownStickerMessage(sticker, stage)));
   } catch (error) {

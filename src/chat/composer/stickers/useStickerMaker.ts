@@ -7,7 +7,7 @@ import { type MadeSticker, makeSticker } from "../../../stickers/makeSticker";
 import { keepSticker } from "../../../stickers/myStickers";
 import { toast } from "../../../ui/toast";
 import type { ChatControls } from "../../chatControls";
-import { sendOwnSticker } from "./sendStickers";
+import { sendMySticker } from "./sendStickers";
 
 /** A sticker on its way from a photo. */
 export type Making = { status: "making" } | { status: "made"; sticker: MadeSticker };
@@ -16,7 +16,7 @@ export function useStickerMaker(controls: ChatControls) {
   const [making, setMaking] = useState<Making | null>(null);
 
   /** Closed meanwhile, the sheet comes back with the sticker. */
-  const start = () =>
+  const makeStickerFromPhoto = () =>
     orTell(async () => {
       const photo = await pickMomentPhoto("library");
       if (!photo) return;
@@ -43,9 +43,9 @@ export function useStickerMaker(controls: ChatControls) {
   };
   return {
     making,
-    start,
+    makeStickerFromPhoto,
     close,
-    send: (sticker: MadeSticker) => void orTell(() => sendOwnSticker(controls, keep(sticker))),
+    send: (sticker: MadeSticker) => void orTell(() => sendMySticker(controls, keep(sticker))),
     save: (sticker: MadeSticker) =>
       void orTell(() => {
         keep(sticker);

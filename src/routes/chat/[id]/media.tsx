@@ -1,1 +1,1 @@
-export { MediaScreen as default } from "../../../chat-info/media/MediaScreen";
+export { ChatMediaScreen as default } from "../../../chat-info/media/ChatMediaScreen";

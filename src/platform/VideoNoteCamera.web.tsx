@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useImperativeHandle, useRef } from "react";
 import { View } from "react-native";
 import { t } from "../foundation/i18n";
-import type { FilmingPermissions, RecordedVideo, VideoCameraProps } from "./contracts";
+import type { FilmingPermissions, RecordedVideo, VideoNoteCameraProps } from "./contracts";
 
 /** What phones can play. Not every computer can write the sound of the first. */
 const FORMAT = ["video/mp4;codecs=avc1.42E01E,mp4a.40.2", "video/mp4;codecs=avc1.42E01E,opus"].find((type) =>
@@ -9,7 +9,7 @@ const FORMAT = ["video/mp4;codecs=avc1.42E01E,mp4a.40.2", "video/mp4;codecs=avc1
 );
 const BITS_PER_SECOND = 1_500_000;
 
-export const CAN_FILM = FORMAT !== undefined;
+export const canRecordVideo = () => FORMAT !== undefined;
 
 /** Browsers ask for both at once. */
 export const filmingPermissions: FilmingPermissions = [
@@ -37,7 +37,7 @@ async function requestPermissions() {
 }
 
 /** On for as long as it is mounted. */
-export function VideoCamera({ ref, facing, onReady, onError, ...view }: VideoCameraProps) {
+export function VideoNoteCamera({ ref, facing, onReady, onError, ...view }: VideoNoteCameraProps) {
   const preview = useRef<HTMLVideoElement>(null);
   const filming = useRef<ReturnType<typeof film>>(null);
   const tellReady = useEffectEvent(onReady);
@@ -94,7 +94,7 @@ export function VideoCamera({ ref, facing, onReady, onError, ...view }: VideoCam
   );
 }
 
-function open(facing: VideoCameraProps["facing"]) {
+function open(facing: VideoNoteCameraProps["facing"]) {
   const facingMode = facing === "front" ? "user" : "environment";
   return navigator.mediaDevices.getUserMedia({ video: { facingMode, height: { ideal: 480 } }, audio: true });
 }

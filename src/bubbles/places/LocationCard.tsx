@@ -14,7 +14,7 @@ import { useCardWidth } from "../useCardWidth";
 import { WordsBody } from "../WordsBody";
 
 /** A place that somebody sent. A touch shows it in the device's maps. */
-export function LocationBody(props: MessageBodyProps) {
+export function LocationCard(props: MessageBodyProps) {
   const { look, message } = props;
   const { row, onLongPress } = message;
   const { content } = row.message;

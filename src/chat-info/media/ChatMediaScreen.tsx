@@ -14,7 +14,7 @@ import { MonthList } from "./MonthList";
 import { PICTURES_PER_ROW, PictureRow, pictureRowHeight, pictureSize } from "./PictureRow";
 
 /** Everything that a chat has shared. */
-export function MediaScreen() {
+export function ChatMediaScreen() {
   const { id } = useLocalSearchParams<{ id: string }>();
   return (
     <BehindChatLock conversationId={id}>
@@ -47,7 +47,7 @@ function SharedContent({ id }: { id: string }) {
       {shown === "files" && (
         <MonthList
           items={files}
-          nameOf={blobIdOf}
+          nameOf={placeOf}
           drawRow={([file]) => (
             // A row that is used again must not look busy with another file.
             <FileRow key={file.attachment.blobId} file={file} sender={firstName(file.senderId)} />
@@ -80,7 +80,7 @@ function Pictures({ items }: { items: SharedMedia[] }) {
       <MonthList
         items={items}
         perRow={PICTURES_PER_ROW}
-        nameOf={blobIdOf}
+        nameOf={placeOf}
         drawRow={(row) => <PictureRow items={row} size={size} />}
         rowHeight={pictureRowHeight(size)}
         empty={{
@@ -92,6 +92,6 @@ function Pictures({ items }: { items: SharedMedia[] }) {
   );
 }
 
-const blobIdOf = ({ attachment }: { attachment: { blobId: string } }) => attachment.blobId;
+const placeOf = ({ place }: { place: number }) => place;
 
 const styles = StyleSheet.create({ fill: { flex: 1 } });

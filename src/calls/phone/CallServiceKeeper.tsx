@@ -1,20 +1,10 @@
-import { usePathname } from "expo-router";
 import { useEffect } from "react";
 import { appState } from "../../platform/appState";
 import { useCallStore } from "../callStore";
-import { setAppOpen } from "./appIsOpen";
-import { startOngoingCall, stopOngoingCall } from "./ongoingCall";
+import { startCallService, stopCallService } from "./callService";
 
-/** What the phone does for a call outside of the app's screens. Draws nothing. */
-export function PhoneCallKeeper() {
-  // The address of every start gives way to the chats first.
-  const hasPages = usePathname() !== "/";
-  useEffect(() => {
-    if (!hasPages) return;
-    setAppOpen(true);
-    return () => setAppOpen(false);
-  }, [hasPages]);
-
+/** Keeps the app running while a call goes on behind other apps. Draws nothing. */
+export function CallServiceKeeper() {
   const isInCall = useCallStore(({ joinedConversationId }) => joinedConversationId !== null);
   useEffect(() => (isInCall ? keepRunning() : undefined), [isInCall]);
   return null;
@@ -23,7 +13,7 @@ export function PhoneCallKeeper() {
 function keepRunning(): () => void {
   let isStarted = false;
   const start = async () => {
-    if (!isStarted) isStarted = await startOngoingCall();
+    if (!isStarted) isStarted = await startCallService();
   };
   void start();
   const stop = appState.onChange((phase) => {
@@ -31,6 +21,6 @@ function keepRunning(): () => void {
   });
   return () => {
     stop();
-    void stopOngoingCall();
+    void stopCallService();
   };
 }

@@ -22,7 +22,7 @@ import { callPlanPhase, callPlanStatus } from "./callPlanTiming";
 const LIVE_GREEN = "#22C55E";
 
 /** A call that the chat has planned. One can join at any time: the link in it goes on working. */
-export function CallPlanBody(props: MessageBodyProps) {
+export function CallPlanCard(props: MessageBodyProps) {
   const { look, message } = props;
   const { row, onLongPress } = message;
   const { content } = row.message;

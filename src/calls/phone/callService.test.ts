@@ -1,21 +1,21 @@
 import { expect, test } from "vitest";
 import { callPhone } from "../../platform/callNotices.node";
 import { useCallStore } from "../callStore";
-import { startOngoingCall, stopOngoingCall } from "./ongoingCall";
+import { startCallService, stopCallService } from "./callService";
 
 const { setJoined } = useCallStore.getState();
 
 test("who hangs up at once leaves nothing running, and who calls again keeps that call", async () => {
   setJoined("chat");
-  const starting = startOngoingCall();
+  const starting = startCallService();
   setJoined(null);
-  await stopOngoingCall();
+  await stopCallService();
   await starting;
   expect(callPhone.isKeptRunning).toBe(false);
 
   setJoined("chat");
-  const first = startOngoingCall();
+  const first = startCallService();
   setJoined("other");
-  await Promise.all([first, startOngoingCall()]);
+  await Promise.all([first, startCallService()]);
   expect(callPhone.isKeptRunning).toBe(true);
 });

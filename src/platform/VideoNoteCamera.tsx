@@ -1,8 +1,8 @@
 import { Camera, CameraView } from "expo-camera";
 import { useImperativeHandle, useRef } from "react";
-import type { FilmingPermissions, VideoCameraProps } from "./contracts";
+import type { FilmingPermissions, VideoNoteCameraProps } from "./contracts";
 
-export const CAN_FILM = true;
+export const canRecordVideo = () => true;
 
 export const filmingPermissions: FilmingPermissions = [
   { read: Camera.getCameraPermissionsAsync, request: Camera.requestCameraPermissionsAsync },
@@ -10,7 +10,7 @@ export const filmingPermissions: FilmingPermissions = [
 ];
 
 /** On for as long as it is mounted. */
-export function VideoCamera({ ref, facing, onReady, onError, ...view }: VideoCameraProps) {
+export function VideoNoteCamera({ ref, facing, onReady, onError, ...view }: VideoNoteCameraProps) {
   const camera = useRef<CameraView>(null);
   useImperativeHandle(
     ref,

@@ -6,14 +6,16 @@ import { tellNoScreenLock } from "../locks/tellNoScreenLock";
 import { deviceLock } from "../platform/deviceLock";
 import { tell } from "../ui/ask";
 
-/** Only for who can open it again: the phone has a lock, and its owner is the one who asks. */
-export async function turnOnAppLock() {
+/** On only for who can open it again: the phone has a lock, and its owner is the one who asks. */
+export async function toggleAppLock(isOn: boolean) {
+  const { set } = usePrefsStore.getState();
+  if (!isOn) return set({ appLock: false });
   try {
     if (!(await deviceLock.isSetUp())) {
       void tellNoScreenLock();
       return;
     }
-    if (await askForOwner(t("Confirm to turn on App lock"))) usePrefsStore.getState().set({ appLock: true });
+    if (await askForOwner(t("Confirm to turn on App lock"))) set({ appLock: true });
   } catch (error) {
     void tell(t("Could not turn on App lock"), errorMessage(error));
   }

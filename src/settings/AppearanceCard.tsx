@@ -17,7 +17,7 @@ import { AppIconPicker } from "./AppIconPicker";
 /** In the order of `TEXT_SCALES`. */
 const TEXT_SIZES = [msg("Small"), msg("Default"), msg("Large"), msg("Larger")];
 
-export function AppearanceSection() {
+export function AppearanceCard() {
   const { accent, textScale, set } = usePrefsStore();
   const theme = useTheme();
   const label = isAccentName(accent) ? ACCENTS[accent].label : "";

@@ -22,7 +22,7 @@ import { LONG_PRESS_MS } from "../rowRules";
 const TABLES = ["messages", "view_once_opens", "conversation_members", "conversations"] as const;
 
 /** Stands for a photo or video that opens one time: for whoever got it the way there, for its sender what became of it. */
-export function ViewOnceBody({ message, look }: MessageBodyProps) {
+export function ViewOncePill({ message, look }: MessageBodyProps) {
   const { row, meId, onLongPress } = message;
   const { id } = row.message;
   const view = useDbQuery((db) => viewOnceView(db, id, meId), [id, meId], TABLES);

@@ -7,7 +7,7 @@ import { getEngine } from "../../sync/engineInUse";
 import { useCallStore } from "../callStore";
 
 /** Declined outside of the app, which may have neither a screen nor a connection. */
-export async function declineRing(conversationId: string, ringId: string) {
+export async function declineFromRing(conversationId: string, ringId: string) {
   useCallStore.getState().dismiss(ringId);
   if (isConnected()) {
     const isTold = await getEngine()

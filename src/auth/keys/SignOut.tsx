@@ -4,7 +4,7 @@ import { Button } from "../../ui/Button";
 import { signOutHere, withUnsent } from "../accounts/signOutHere";
 
 /** The way out for whoever cannot get past the key gate. */
-export function SignOutButton() {
+export function SignOut() {
   return <Button title={t("Sign out")} variant="ghost" onPress={askAndSignOut} />;
 }
 

@@ -1,10 +1,10 @@
 import { desc, eq } from "drizzle-orm";
 import type { Transaction } from "../db/handle";
 import { messageEdits, messages } from "../db/schema/chats";
-import { ftsUpdate, searchableText } from "../db/search";
+import { ftsIndex, searchableText } from "../db/search";
 
 /** For a refused "message.edit": the earlier version comes back, if this phone has one. */
-export function undoEdit(tx: Transaction, messageId: string) {
+export function restoreRefusedEdit(tx: Transaction, messageId: string) {
   const isEdited = eq(messageEdits.messageId, messageId);
   const version = tx.select().from(messageEdits).where(isEdited).orderBy(desc(messageEdits.id)).get();
   if (!version) return;
@@ -16,5 +16,5 @@ export function undoEdit(tx: Transaction, messageId: string) {
     .where(eq(messages.id, messageId))
     .returning()
     .get();
-  if (message) ftsUpdate(tx, new Map([[messageId, searchableText(message.kind, content)]]));
+  if (message) ftsIndex(tx, new Map([[messageId, searchableText(message.kind, content)]]));
 }

@@ -5,10 +5,10 @@ import { DragArea } from "../../platform/DragArea";
 import { Fonts } from "../../ui/theme";
 import { clampUnit, type DrawSticker } from "./drawing";
 
-interface StickerProps {
+interface StickerViewProps {
   sticker: DrawSticker;
   /** The size of the photo as it is shown. */
-  on: { width: number; height: number };
+  size: { width: number; height: number };
   /** With the new place of its middle. Without it, the sticker stays and touches go through it. */
   onMove?: (id: number, x: number, y: number) => void;
 }
@@ -19,9 +19,9 @@ const TEXT_SIZE = 0.075;
 /** Of the photo, for each press of an arrow key. */
 const STEP = 0.02;
 
-export function Sticker({ sticker: { id, kind, value, color, x, y }, on, onMove }: StickerProps) {
+export function StickerView({ sticker: { id, kind, value, color, x, y }, size, onMove }: StickerViewProps) {
   const start = useRef({ x, y });
-  const fontSize = on.width * (kind === "emoji" ? EMOJI_SIZE : TEXT_SIZE);
+  const fontSize = size.width * (kind === "emoji" ? EMOJI_SIZE : TEXT_SIZE);
   const lineHeight = fontSize * 1.2;
   const moveTo = (nextX: number, nextY: number) => onMove?.(id, clampUnit(nextX), clampUnit(nextY));
   return (
@@ -29,9 +29,9 @@ export function Sticker({ sticker: { id, kind, value, color, x, y }, on, onMove 
       style={[
         styles.line,
         {
-          left: (x - 0.5) * on.width,
-          top: y * on.height,
-          width: on.width,
+          left: (x - 0.5) * size.width,
+          top: y * size.height,
+          width: size.width,
         },
       ]}
     >
@@ -43,7 +43,7 @@ export function Sticker({ sticker: { id, kind, value, color, x, y }, on, onMove 
         onStart={() => {
           start.current = { x, y };
         }}
-        onMove={(dx, dy) => moveTo(start.current.x + dx / on.width, start.current.y + dy / on.height)}
+        onMove={(dx, dy) => moveTo(start.current.x + dx / size.width, start.current.y + dy / size.height)}
         onNudge={onMove && ((dx, dy) => moveTo(x + dx * STEP, y + dy * STEP))}
         style={[styles.sticker, { pointerEvents: onMove ? "auto" : "none" }]}
       >

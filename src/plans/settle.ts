@@ -17,7 +17,7 @@ interface Around {
 }
 
 /** Asks, since everybody's balance changes with it. */
-export async function recordPayment(payment: Payment, { plan, usersById, meId }: Around): Promise<void> {
+export async function settle(payment: Payment, { plan, usersById, meId }: Around): Promise<void> {
   const { from, to, amountMinor } = payment;
   const money = formatMoney(amountMinor, plan.currency);
   const payer = firstName(usersById.get(from));
@@ -29,7 +29,7 @@ export async function recordPayment(payment: Payment, { plan, usersById, meId }:
         ? t("{payer} paid you {money}.", { payer, money })
         : t("{payer} paid {payee} {money}.", { payer, payee, money });
   if (!(await confirm({ title: t("Record this payment?"), message, action: t("Record") }))) return;
-  if (!isOwed(payment, planTotals(db, plan.id).balances)) return;
+  if (!isOwed(payment, planTotals(db, plan.id, meId).balances)) return;
   getEngine().saveExpense({
     ...{ id: uuidv7(), planId: plan.id, kind: "transfer", title: "", amountMinor, paidBy: from },
     ...{ splitMode: "amounts", parts: [{ userId: to, amountMinor }], category: null },

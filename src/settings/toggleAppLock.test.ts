@@ -3,7 +3,7 @@ import { usePrefsStore } from "../foundation/prefs";
 import { useLockStore } from "../locks/lockStore";
 import { deviceLock } from "../platform/deviceLock";
 import { useAskStore } from "../ui/ask";
-import { turnOnAppLock } from "./turnOnAppLock";
+import { toggleAppLock } from "./toggleAppLock";
 
 afterEach(() => {
   usePrefsStore.getState().reset();
@@ -23,8 +23,15 @@ test.each([
 ])("on a phone $phone", async ({ isSetUp, authenticate, isOn, told }) => {
   if (isSetUp) vi.spyOn(deviceLock, "isSetUp").mockImplementation(isSetUp);
   if (authenticate) vi.spyOn(deviceLock, "authenticate").mockImplementation(authenticate);
-  await turnOnAppLock();
+  await toggleAppLock(true);
   expect(usePrefsStore.getState().appLock).toBe(isOn);
   expect(useAskStore.getState().asked.map(({ question }) => question.title)).toEqual(told);
   expect(useLockStore.getState().authenticating).toBe(false); // or nobody could be asked again
+});
+
+test("nobody is asked to turn it off", async () => {
+  const authenticate = vi.spyOn(deviceLock, "authenticate");
+  usePrefsStore.getState().set({ appLock: true });
+  await toggleAppLock(false);
+  expect([usePrefsStore.getState().appLock, authenticate.mock.calls]).toEqual([false, []]);
 });

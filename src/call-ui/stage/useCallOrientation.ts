@@ -2,7 +2,7 @@ import { useEffect, useRef } from "react";
 import { screenRotation } from "../../platform/screenRotation";
 
 /** Pictures turn with the phone. When the last one goes off, faces stand upright again. */
-export function useStageRotation(hasVideo: boolean) {
+export function useCallOrientation(hasVideo: boolean) {
   const wasVideo = useRef(false);
   useEffect(() => {
     if (hasVideo) screenRotation.free();

@@ -14,7 +14,7 @@ import { toast } from "../ui/toast";
 import { useLastGiven } from "../ui/useLastGiven";
 
 /** The emoji that a held message offers first. */
-export function QuickReactionsSection() {
+export function QuickReactionsCard() {
   const theme = useTheme();
   const { quickReactions, set } = usePrefsStore();
   const [changed, setChanged] = useState<number | null>(null);

@@ -3,31 +3,19 @@ import type { MessageRow } from "../../bubbles/messageRow";
 import { isNoteMessage } from "../../bubbles/notices";
 import type { ChatFacts } from "../../chats/chatFacts";
 import { msg, t } from "../../foundation/i18n";
-import { usePrefsStore } from "../../foundation/prefs";
-import { groupReactions, withQuickReaction } from "../../foundation/rules/reactionRules";
 import { getEngine } from "../../sync/engineInUse";
-import { EmojiPickerSheet } from "../../ui/emoji/EmojiPickerSheet";
 import { Icon, type IconName } from "../../ui/Icon";
 import { BottomSheet, SheetRow, SheetScroll } from "../../ui/Sheet";
 import { Radius, useTheme } from "../../ui/theme";
-import { toast } from "../../ui/toast";
 import { useLastGiven } from "../../ui/useLastGiven";
 import { useChatControls, useChatFacts, usePanel } from "../chatControls";
 import { type MessageAction, offeredActions } from "./offeredActions";
 import { QuickReactions } from "./QuickReactions";
+import { ownReactions } from "./ReactionPicker";
 import { runMessageAction } from "./runMessageAction";
 
 /** What can be done with a message that was held: reactions above, everything else below. */
-export function MessageActions() {
-  return (
-    <>
-      <ActionSheet />
-      <ReactionPicker />
-    </>
-  );
-}
-
-function ActionSheet() {
+export function MessageActionSheet() {
   const { panels } = useChatControls();
   const actionRow = usePanel((state) => state.actionRow);
   const row = useLastGiven(actionRow);
@@ -78,8 +66,10 @@ function Actions({ row, onClose }: { row: MessageRow; onClose: () => void }) {
             onClose();
             getEngine().toggleReaction(row.message.id, emoji);
           }}
-          onMore={() => panels.setState({ emojiPicker: { mode: "react", row }, actionRow: null })}
-          onChange={(index) => panels.setState({ emojiPicker: { mode: "quick", index }, actionRow: null })}
+          onMoreReactions={() => panels.setState({ emojiPicker: { mode: "react", row }, actionRow: null })}
+          onChangeQuick={(index) =>
+            panels.setState({ emojiPicker: { mode: "quick", index }, actionRow: null })
+          }
         />
       )}
       <SheetScroll>
@@ -116,41 +106,6 @@ const DANGER_SOFT = "rgba(255,107,122,0.14)";
 
 function takesReactions({ message }: MessageRow, { isReadOnly }: ChatFacts): boolean {
   return !isReadOnly && message.deletedAt === null && message.status === "sent" && !isNoteMessage(message);
-}
-
-function ownReactions({ reactions }: MessageRow, meId: string): string[] {
-  return groupReactions(reactions, meId)
-    .filter(({ mine }) => mine)
-    .map(({ emoji }) => emoji);
-}
-
-/** Every emoji there is, for a reaction or for one of the quick ones. */
-function ReactionPicker() {
-  const { panels, meId } = useChatControls();
-  const emojiPicker = usePanel((state) => state.emojiPicker);
-  const quickReactions = usePrefsStore((prefs) => prefs.quickReactions);
-  const shown = useLastGiven(emojiPicker);
-  const close = () => panels.setState({ emojiPicker: null });
-
-  const pick = (emoji: string) => {
-    close();
-    if (emojiPicker?.mode === "react") getEngine().toggleReaction(emojiPicker.row.message.id, emoji);
-    if (emojiPicker?.mode !== "quick") return;
-    const { set } = usePrefsStore.getState();
-    set({ quickReactions: withQuickReaction(quickReactions, emojiPicker.index, emoji) });
-    toast(t("{emoji} is now a quick reaction", { emoji }), "success");
-  };
-  const chosen =
-    shown?.mode === "quick" ? [quickReactions[shown.index]] : shown && ownReactions(shown.row, meId);
-  return (
-    <EmojiPickerSheet
-      visible={emojiPicker !== null}
-      title={shown?.mode === "quick" ? t("Choose a quick reaction") : t("React with")}
-      selected={chosen ?? undefined}
-      onPick={pick}
-      onClose={close}
-    />
-  );
 }
 
 const styles = StyleSheet.create({
