@@ -1,10 +1,11 @@
-import { lazy, Suspense } from "react";
+import { Suspense, useEffect } from "react";
 import { useAuthStore } from "../../auth/authStore";
 import { openCallScreen, useCallScreenOpening } from "../../calls/callScreens";
 import { selectOngoing, useCallStore } from "../../calls/callStore";
 import { endCall, useCallSession } from "../../calls/session/callSession";
 import { sessionStatus } from "../../calls/session/sessionStatus";
 import { t } from "../../foundation/i18n";
+import { lazyAhead } from "../../foundation/lazyAhead";
 import { InertView } from "../../platform/InertView";
 import { useAreScreensHidden } from "../../ui/layers";
 import { FaceView } from "./FaceView";
@@ -12,7 +13,7 @@ import { DraggedWindow, SmallButton, WindowContent } from "./FloatingWindow";
 import { useCallPeople } from "./useCallPeople";
 
 // Large, like everything that works with the media room.
-const LiveWindow = lazy(() => import("./LiveWindow"));
+const [LiveWindow, loadLiveWindow] = lazyAhead(() => import("./LiveWindow"));
 
 /** Keeps the call in sight while the person reads or writes elsewhere in the app. */
 export function FloatingCall() {
@@ -20,6 +21,11 @@ export function FloatingCall() {
   const isOnScreen = useCallSession(({ onScreen }) => onScreen === session?.conversationId);
   const isOpening = useCallScreenOpening(session?.conversationId ?? "");
   const isCovered = useAreScreensHidden();
+  const hasRoom = useCallSession(({ room }) => room !== null);
+  useEffect(() => {
+    // While the call still has its page: otherwise the window would begin with "Connecting…".
+    if (hasRoom) loadLiveWindow().catch(() => {}); // asked for again when it is needed
+  }, [hasRoom]);
   if (!session || session.phase === "failed" || isOnScreen || isOpening) return null;
   const { conversationId, phase } = session;
   return (

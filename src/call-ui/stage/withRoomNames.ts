@@ -2,7 +2,7 @@ import type { User } from "../../db/peopleQueries";
 import { t } from "../../foundation/i18n";
 import type { RoomPerson } from "./roomPeople";
 
-export type CallFace = Pick<User, "displayName" | "avatarBlobId">;
+type CallFace = Pick<User, "displayName" | "avatarBlobId">;
 
 /** People of a link's call may be unknown to this phone: then the media room has their names. */
 export function withRoomNames(
