@@ -74,7 +74,6 @@ export function NewChatScreen() {
           autoFocus={isDesktop && !kind} // no keyboard comes up over the list there
           value={search}
           onChangeText={setSearch}
-          onSubmitEditing={() => search.trim() && people.length === 1 && !isBusy && choose(people[0].id)}
         />
       </View>
       <RowKeys style={styles.list}>
