@@ -61,6 +61,18 @@ test("two people see each other in a call, one reads a chat meanwhile, and both 
   await ana.getByRole("button", { name: /^Outgoing: Video call .* to Ben/ }).waitFor();
 });
 
+test("whoever declines a call writes on where it came", async () => {
+  await ben.getByRole("button", { name: /Ana/ }).click();
+  await ben.getByLabel("Message", { exact: true }).fill("I can't ");
+  await ana.getByRole("button", { name: /^Outgoing: Video call .* to Ben/ }).click();
+  await press(ben, "Decline call");
+  await ben.locator("[aria-label=Message]:focus").waitFor();
+  await ben.keyboard.type("talk now");
+  await press(ben, "Send");
+  await ben.getByText("I can't talk now").waitFor();
+  await press(ben, "Back");
+});
+
 test("a planned call lets people in by its link, once its host agrees", async () => {
   await press(ana, "Open the chat with Ben");
   await press(ana, "Attach");
@@ -91,8 +103,11 @@ test("a talk goes on without any socket, newcomers see everybody, and keys chang
   await eachOther();
   loseSocketsFor(5000);
   while (isCutOff) await eachOther();
+  await pressInCall(ana, "More");
+  await press(ana, "Raise hand");
   await press(cleo, "Accept call");
   await seesMoving(cleo, 3);
+  await cleo.getByRole("button", { name: /^Ana, .*hand raised/ }).waitFor();
 
   const emoji = (page: Page) =>
     page.getByRole("button", { name: /Security emoji: / }).getAttribute("aria-label");

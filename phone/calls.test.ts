@@ -79,6 +79,15 @@ test("calls ring like phone calls once the phone's settings allow it", async () 
   await expect.poll(() => onCallScreen.size).toBe(0);
 });
 
+test("whoever swipes the app away during a call leaves nobody waiting", async () => {
+  await ana.press("Voice call");
+  await ben.press("Accept call");
+  await expect.poll(participants, PATIENCE).toHaveLength(2);
+  await ben.see("Unmute");
+  ben.phone.swipeAway();
+  await expect.poll(participants, { timeout: 10_000 }).toEqual([]); // the service by itself waits for half a minute
+});
+
 /** The page changes once the call is connected, and its buttons with it. */
 async function endCall(person: Person) {
   await person.see("Unmute");

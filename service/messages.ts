@@ -11,6 +11,7 @@ export const MESSAGES = {
   blocked: "You cannot write to this person",
   callLinkGone: "This call link was deleted or has expired",
   callLinkLimit: "You have too many call links",
+  callOver: "Call ended",
   cannotAdd: "You cannot add this person",
   checklistLimit: "This checklist is full",
   deletedAccount: "Deleted account",

@@ -4,8 +4,9 @@ import { uuidv7 } from "../../src/model/ids";
 import type { Change } from "../Change";
 import { type ChatRow, chatRow, currentMemberIds, memberIn } from "../chats/membership";
 import type { DueWork } from "../dueWork";
-import { notFound } from "../failure";
+import { Failure, notFound } from "../failure";
 import { waitingForKeys } from "../keys/readiness";
+import { MESSAGES } from "../messages";
 import { addMessage } from "../messaging/sending";
 import { refuseUnreachable } from "../people/blocking";
 import { pushMissed, pushRing, pushRingOver } from "../pushes/callPushes";
@@ -112,7 +113,7 @@ export function leaveOtherCall(change: Change, userId: string) {
 function runningCall(change: Change, userId: string, conversationId: string): RunningCall {
   memberIn(change.store, conversationId, userId);
   const call = change.calls.in(conversationId);
-  if (!call) throw notFound();
+  if (!call) throw new Failure("not_found", MESSAGES.callOver);
   return call;
 }
 

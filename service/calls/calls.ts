@@ -4,8 +4,9 @@ import { CallRangRequest } from "../../src/model/conversations";
 import type { Change } from "../Change";
 import { memberIn, memberRow } from "../chats/membership";
 import { signedIn } from "../endpoint";
-import { notFound } from "../failure";
+import { Failure } from "../failure";
 import { on } from "../frameHandler";
+import { MESSAGES } from "../messages";
 import { hangUp, joinCall, noteRang, rejectCall, ringAgain, startCall } from "./calling";
 import { shareCallKeys } from "./callKeys";
 import { roomEntry } from "./roomEntry";
@@ -29,7 +30,7 @@ export const callEndpoints = [
   signedIn("POST /calls/{id}/token", null, (change, { userId }, { path, headers }): CallTokenResponse => {
     memberIn(change.store, path.id, userId);
     const call = change.calls.in(path.id);
-    if (!call) throw notFound();
+    if (!call) throw new Failure("not_found", MESSAGES.callOver);
     return { ...roomEntry(change, call.id, userId, headers), callId: call.id };
   }),
   signedIn("POST /calls/{id}/reject", null, (change, { userId }, { path }) =>

@@ -193,18 +193,17 @@ describe("signing out", () => {
     expect(await storedSignIn("main")).toEqual([null, null, null]);
   });
 
-  test("first saves the message keys that only this phone has", async () => {
+  test("first saves the message keys that only this phone has, and leaves its call", async () => {
     await useAuthStore.getState().hydrate();
     const steps: string[] = [];
-    setRunningServices({
-      async backUpKeys() {
-        await Promise.resolve();
-        steps.push("keys saved");
-      },
-    });
+    const takes = (step: string) => async () => {
+      await Promise.resolve();
+      steps.push(step);
+    };
+    setRunningServices({ backUpKeys: takes("keys saved"), leaveCall: takes("call left") });
     vi.spyOn(api.auth, "logout").mockImplementation(async () => void steps.push("signed out"));
     await useAuthStore.getState().logout();
-    expect(steps).toEqual(["keys saved", "signed out"]);
+    expect(steps).toEqual(["keys saved", "call left", "signed out"]);
   });
 });
 

@@ -175,6 +175,7 @@ function signedIn({ token, deviceId, user }: AuthResponse) {
 /** With the old token throughout: by the time of the last request the app may have none, or another one. */
 async function leave(token: string, deviceId: string | null, me: Me | null) {
   const shares = me && stopLiveShares(me.id, deviceId, token);
-  await Promise.allSettled([runningServices().backUpKeys(), shares]);
+  const { backUpKeys, leaveCall } = runningServices();
+  await Promise.allSettled([backUpKeys(), leaveCall(), shares]);
   await api.auth.logout(token);
 }

@@ -3,16 +3,19 @@ import { readSignIn } from "../auth/storedSignIn";
 import { RUNNING_SLOT } from "../foundation/accountSlots";
 import { api } from "../foundation/endpoints";
 import { errorMessage } from "../foundation/errorMessage";
+import { t } from "../foundation/i18n";
 import { loadApiUrl } from "../foundation/serverAddress";
 import { isLinkCall } from "../links/linkCallId";
 import type { CallState } from "../model/callState";
 import type { CallKind } from "../model/enumerations";
 import { isConnected, whenConnected } from "../sync/connection";
 import { getEngine, maybeEngine } from "../sync/engineInUse";
+import { tell } from "../ui/ask";
 import { toast } from "../ui/toast";
 import { ensureCallPermissions } from "./callPermissions";
 import { openCallScreen } from "./callScreens";
 import { myRing, selectOngoing, useCallStore } from "./callStore";
+import { lacksKeys, SETUP_ERROR } from "./keys/lacksKeys";
 import { leaveLinkCall } from "./linkCalls";
 import { nativeCalls } from "./phone/nativeCallsInUse";
 import { ringReceipts } from "./ringReceipts";
@@ -23,12 +26,13 @@ export async function startCall(conversationId: string, kind: CallKind) {
   const hasBegun = await enter(conversationId, () => getEngine().startCall(conversationId, kind));
   const { joinedConversationId } = useCallStore.getState();
   // Perhaps only the answer got lost, and the others are rung for nobody.
-  if (!hasBegun && joinedConversationId !== conversationId) leave(conversationId);
+  if (!hasBegun && joinedConversationId !== conversationId) void leave(conversationId);
 }
 
 export async function joinCall(conversationId: string) {
   const { setAnswering } = useCallStore.getState();
   const call = callIn(conversationId);
+  if (lacksKeys(call)) return tell(t(SETUP_ERROR)); // a toast would be behind the ringing call
   setAnswering(call?.callId ?? null);
   const isAllowed = await ensureCallPermissions(call?.kind ?? "voice").finally(() => setAnswering(null));
   if (!isAllowed) return;
@@ -52,13 +56,20 @@ export function declineCall(call: CallState) {
     .catch(() => {}); // it stops ringing by itself
 }
 
-export function hangUp(conversationId: string) {
+/** At once. What it answers lasts until the service knows. */
+export async function hangUp(conversationId: string) {
   if (isLinkCall(conversationId)) return leaveLinkCall(conversationId);
   const call = callIn(conversationId);
   if (call) nativeCalls.reportEnded(call.callId, "local");
   const { joinedConversationId, setJoined } = useCallStore.getState();
   if (joinedConversationId === conversationId) setJoined(null);
-  leave(conversationId);
+  await leave(conversationId);
+}
+
+/** Before the connection ends. Without a word, the others would wait half a minute for this person. */
+export async function hangUpAny() {
+  const { joinedConversationId } = useCallStore.getState();
+  if (joinedConversationId !== null) await hangUp(joinedConversationId);
 }
 
 /** Whether it rings somewhere already, at this person's or at anybody's. */
@@ -79,8 +90,8 @@ export const confirmRing = ringReceipts({
   },
 });
 
-function leave(conversationId: string) {
-  maybeEngine()
+async function leave(conversationId: string) {
+  await maybeEngine()
     ?.leaveCall(conversationId)
     .catch(() => {}); // the service notices who is gone
 }

@@ -1,4 +1,5 @@
 import { watchKeys } from "../auth/keys/watchKeys";
+import { hangUpAny } from "../calls/callActions";
 import { bindNativeCalls } from "../calls/phone/bindNativeCalls";
 import { sendCrashReports } from "../foundation/crashReports";
 import { appState } from "../platform/appState";
@@ -14,6 +15,7 @@ export function startAccount(account: { token: string; meId: string }): () => vo
     if (phase === "active") void sendCrashReports();
   });
   return () => {
+    void hangUpAny(); // the app can be swiped away during a call
     stopWatching();
     stopKeys();
     stopRings();

@@ -1,6 +1,7 @@
 import { claimLocalData, mustWipe } from "../auth/accounts/dataOwner";
 import { setRunningServices } from "../auth/accounts/runningServices";
 import { useAuthStore } from "../auth/authStore";
+import { hangUpAny } from "../calls/callActions";
 import { useCallStore } from "../calls/callStore";
 import { uploadBackup } from "../crypto/core";
 import { db } from "../db/connection";
@@ -21,6 +22,7 @@ setRunningServices({
   clearNotifications: clearShownNotifications,
   cancelStrayReminders,
   isInCall: () => useCallStore.getState().joinedConversationId !== null,
+  leaveCall: hangUpAny,
   sharesHere: (userId, deviceId) => mySharesHere(db, userId, deviceId).map(({ share }) => share),
   stopLocationUpdates: stopBackgroundUpdates,
   stopEngine,

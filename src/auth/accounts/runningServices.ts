@@ -8,6 +8,7 @@ interface RunningServices {
   /** Puts message keys that are not in the backup yet there: this phone may hold the only copy. */
   backUpKeys(): Promise<void>;
   isInCall(): boolean;
+  leaveCall(): Promise<void>;
   stopLocationUpdates(): Promise<void>;
   stopEngine(): void;
   /** Again, after a change of accounts that failed. */
@@ -23,6 +24,7 @@ const NOTHING_RUNS: RunningServices = {
   sharesHere: () => [],
   backUpKeys: async () => {},
   isInCall: () => false,
+  leaveCall: async () => {},
   stopLocationUpdates: async () => {},
   stopEngine() {},
   startEngine() {},

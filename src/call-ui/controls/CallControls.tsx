@@ -103,6 +103,7 @@ export function CallControls({
           icon={camera.isOn ? "videocam" : "videocam-off"}
           label={t("Camera")}
           active={camera.isOn}
+          pressed={camera.isOn}
           disabled={camera.isStarting}
           onPress={() => toggleCamera(room)}
         />

@@ -99,14 +99,16 @@ export function Chrome({ backdrop, overlay, hidden = false, notice, onTouch, ...
       <View style={[styles.fill, isSideways && styles.row, styles.open]}>
         <View style={[styles.fill, styles.open]}>
           <Animated.View
-            entering={FadeInDown.duration(Durations.base)}
             onLayout={measureHeader}
             onStartShouldSetResponderCapture={touched}
             style={[styles.header, headerMotion, { pointerEvents: hidden ? "none" : "box-none" }]}
           >
-            <InertView isInert={hidden} style={[headerSpace(insets, isSideways), styles.open]}>
-              <Header {...{ title, status, badge, accessory, onMinimize, isSideways, insets }} />
-            </InertView>
+            {/* A view of its own: arriving and hiding would write over each other. */}
+            <Animated.View entering={FadeInDown.duration(Durations.base)} style={styles.open}>
+              <InertView isInert={hidden} style={[headerSpace(insets, isSideways), styles.open]}>
+                <Header {...{ title, status, badge, accessory, onMinimize, isSideways, insets }} />
+              </InertView>
+            </Animated.View>
           </Animated.View>
           <View style={[styles.fill, styles.open, bodySpace(insets, isSideways)]}>{children}</View>
         </View>

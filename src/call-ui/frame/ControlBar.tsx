@@ -52,6 +52,8 @@ interface ControlProps {
   label: string;
   onPress: () => void;
   active?: boolean;
+  /** For a switch whose label stays the same: browsers don't say by themselves which one is active. */
+  pressed?: boolean;
   /** Ends the call. */
   danger?: boolean;
   disabled?: boolean;
@@ -62,6 +64,7 @@ export function Control({
   label,
   onPress,
   active = false,
+  pressed,
   danger = false,
   disabled = false,
 }: ControlProps) {
@@ -75,6 +78,7 @@ export function Control({
         accessibilityRole="button"
         accessibilityLabel={label}
         accessibilityState={{ selected: active, disabled }}
+        aria-pressed={pressed}
         disabled={disabled}
         haptic={danger ? "medium" : "selection"}
         onPress={onPress}

@@ -47,9 +47,11 @@ function Sheet({ call, answered, onAccept }: SheetProps) {
   const caller = useDbQuery((db) => getUser(db, startedBy), [startedBy], ["users"]);
   const chat = useDbQuery((db) => getConversation(db, conversationId), [conversationId], ["conversations"]);
   useEffect(() => {
-    Keyboard.dismiss();
     // So that the call stands there as soon as somebody accepts.
     Promise.all([callPages.load(), loadInCall()]).catch(() => {}); // asked for again when they are needed
+    // The screens below first note where one was writing.
+    const timer = setTimeout(() => Keyboard.dismiss());
+    return () => clearTimeout(timer);
   }, []);
 
   const name = caller?.displayName ?? t("Someone");

@@ -51,8 +51,9 @@ export function CallEncryptionBadge({ security, meId, usersById }: CallEncryptio
           <Text numberOfLines={2} style={[styles.text, { color }]}>
             {text}
           </Text>
-          {emoji?.map((one) => (
-            <Text key={one.name} allowFontScaling={false} style={styles.emoji}>
+          {emoji?.map((one, place) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: the same one can come twice, and stays behind if it is the key
+            <Text key={place} allowFontScaling={false} style={styles.emoji}>
               {one.emoji}
             </Text>
           ))}
@@ -74,8 +75,9 @@ function EncryptionDetails({ text, emoji }: { text: string; emoji: CallEmoji[] |
     <View style={styles.details}>
       {emoji && (
         <View accessible role="img" aria-label={emojiNames(emoji)} style={styles.row}>
-          {emoji.map((one) => (
-            <View key={one.name} style={styles.one}>
+          {emoji.map((one, place) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: as above
+            <View key={place} style={styles.one}>
               <Text allowFontScaling={false} style={styles.large}>
                 {one.emoji}
               </Text>

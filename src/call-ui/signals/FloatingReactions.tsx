@@ -2,9 +2,9 @@ import { useEffect } from "react";
 import { StyleSheet, Text, useWindowDimensions, View } from "react-native";
 import Animated, { Easing, useAnimatedStyle, useSharedValue, withTiming } from "react-native-reanimated";
 import { useStore } from "zustand";
+import type { CallSignals, Floater } from "../../calls/signals/callSignals";
 import { Fonts, Radius } from "../../ui/theme";
 import { useReduceMotion } from "../../ui/useReduceMotion";
-import type { CallSignals, Floater } from "./callSignals";
 
 interface FloatingReactionsProps {
   signals: CallSignals;

@@ -1,6 +1,6 @@
 import type { Room } from "livekit-client";
 import { useEffect, useEffectEvent } from "react";
-import { type CallSignals, callSignals } from "./callSignals";
+import { type CallSignals, callSignals } from "../../calls/signals/callSignals";
 
 /** Those of the room, for the page of its call. `onRaised` hears of each hand that somebody else raises. */
 export function useCallSignals(

@@ -1,5 +1,5 @@
 import { createContext, use } from "react";
-import type { CallSignals } from "../signals/callSignals";
+import type { CallSignals } from "../../calls/signals/callSignals";
 import type { StageView } from "./stageView";
 
 interface Stage {

@@ -4,10 +4,12 @@ import type { CallKind } from "../../model/enumerations";
 import { appActive } from "../../sync/backgroundPolicy";
 import { whenConnected } from "../../sync/connection";
 import { getEngine } from "../../sync/engineInUse";
+import { tell } from "../../ui/ask";
 import { toast } from "../../ui/toast";
 import { ensureCallPermissions, microphoneAllowed } from "../callPermissions";
 import { openCallScreen } from "../callScreens";
 import { selectOngoing, useCallStore } from "../callStore";
+import { lacksKeys, SETUP_ERROR } from "../keys/lacksKeys";
 import { whenAppIsOpen } from "./appIsOpen";
 
 const NO_MICROPHONE = msg("Allow the microphone to answer calls");
@@ -18,6 +20,10 @@ export async function answerFromPhone(conversationId: string, kind: CallKind, ca
   await whenAppIsOpen();
   const { setAnswering, setJoined } = useCallStore.getState();
   const call = selectOngoing(conversationId)(useCallStore.getState());
+  if (lacksKeys(call)) {
+    void tell(t(SETUP_ERROR));
+    throw new Error(t(SETUP_ERROR));
+  }
   setAnswering(callId ?? call?.callId ?? null);
   const asking = appActive() ? ensureCallPermissions(call?.kind ?? kind) : microphoneAllowed();
   if (!(await asking.finally(() => setAnswering(null)))) throw new Error(t(NO_MICROPHONE));

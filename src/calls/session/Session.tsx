@@ -64,7 +64,7 @@ export default function Session({ conversationId, joinedAt }: SessionProps) {
 
   const hasHungUp = useRef(false);
   const hangUpOnce = () => {
-    if (!hasHungUp.current) hangUp(conversationId);
+    if (!hasHungUp.current) void hangUp(conversationId);
     hasHungUp.current = true;
   };
   const fail = useEffectEvent((error: string) => {

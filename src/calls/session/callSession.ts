@@ -43,7 +43,7 @@ export function dispatchToSession(event: SessionEvent) {
   if (next && session && isSameSession(next, session)) useCallSession.setState({ session: next });
   else useCallSession.setState({ ...NO_SESSION, session: next });
   const isReplaced = session?.phase === "live" && next && next.conversationId !== session.conversationId;
-  if (isReplaced) hangUp(session.conversationId);
+  if (isReplaced) void hangUp(session.conversationId);
 }
 
 export function isSameSession(
@@ -55,7 +55,7 @@ export function isSameSession(
 
 export function endCall(conversationId: string) {
   const { session } = useCallSession.getState();
-  if (session?.conversationId === conversationId && session.phase === "live") hangUp(conversationId);
+  if (session?.conversationId === conversationId && session.phase === "live") void hangUp(conversationId);
 }
 
 /** Takes a call that is over off the screen. */

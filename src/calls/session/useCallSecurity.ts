@@ -8,6 +8,7 @@ import type { CallState } from "../../model/callState";
 import type { CallEmoji } from "../keys/callEmoji";
 import { keySlot } from "../keys/callKey";
 import { callKey, useCallKeyStore } from "../keys/callKeyStore";
+import { SETUP_ERROR } from "../keys/lacksKeys";
 import { createMediaCrypto } from "../media/createMediaCrypto";
 import type { MediaCrypto } from "../media/mediaCryptoContract";
 
@@ -45,7 +46,6 @@ const KEY_SWITCH_MS = 1500;
 
 const NO_KEY_ERROR = msg("Could not get the key for this encrypted call. Try again.");
 const ENCRYPT_ERROR = msg("This phone could not encrypt the call, so it was ended.");
-const SETUP_ERROR = msg("Set up encryption on this phone to join encrypted calls.");
 
 const NOBODY: readonly string[] = [];
 

@@ -7,6 +7,7 @@ import {
   Track,
 } from "livekit-client";
 import { useEffect, useEffectEvent, useState } from "react";
+import { callSignals } from "../signals/callSignals";
 
 interface Entry {
   url: string;
@@ -31,7 +32,11 @@ export function useMediaRoom(
   const onConnected = useEffectEvent(events.onConnected);
   const onDisconnected = useEffectEvent(events.onDisconnected);
   const onError = useEffectEvent(events.onError);
-  const makeRoom = useEffectEvent(() => sealedRoom ?? new Room(options));
+  const makeRoom = useEffectEvent(() => {
+    const room = sealedRoom ?? new Room(options);
+    callSignals(room, sealedRoom !== null);
+    return room;
+  });
 
   const url = entry?.url;
   const token = entry?.token;

@@ -58,7 +58,7 @@ test("newcomers learn of a raised hand, and everybody of one that was lowered wi
   const { room, signals, sent, network } = enterRoom();
   const [up, down] = ['{"t":"hand","up":true}', '{"t":"hand","up":false}'];
   signals.toggleHand();
-  room.emit(RoomEvent.ParticipantConnected, ben);
+  room.emit(RoomEvent.ParticipantActive, ben);
   await vi.waitFor(() => expect(sent).toEqual([up, up]));
 
   network.isDown = true;

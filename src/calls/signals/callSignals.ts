@@ -25,7 +25,10 @@ const FLOATS_MS = 2800;
 
 const known = new WeakMap<Room, CallSignals>();
 
-/** One for each media room: a raised hand stays up while its owner reads a chat. */
+/**
+ * One for each media room, from before it connects: a newcomer hears at once whose hands are up. One's own stays up
+ * while one reads a chat.
+ */
 export function callSignals(room: Room, encryptedOnly: boolean): CallSignals {
   const signals = known.get(room) ?? createCallSignals(room, encryptedOnly);
   known.set(room, signals);
@@ -36,14 +39,14 @@ export function callSignals(room: Room, encryptedOnly: boolean): CallSignals {
 export function createCallSignals(room: Room, encryptedOnly: boolean) {
   const store = createStore<SignalState>()(() => ({ hands: new Set(), floaters: [] }));
   const raisedListeners = new Set<(userId: string) => void>();
-  const meId = room.localParticipant.identity;
+  const { localParticipant } = room; // without a name until the room is connected
   let lastId = 0;
   /** What the others know of this person's hand. */
   let wasToldUp = false;
 
   const send = (signal: CallSignal) =>
-    room.localParticipant.publishData(writeSignal(signal), { reliable: true, topic: SIGNAL_TOPIC });
-  const isMineUp = () => store.getState().hands.has(meId);
+    localParticipant.publishData(writeSignal(signal), { reliable: true, topic: SIGNAL_TOPIC });
+  const isMineUp = () => store.getState().hands.has(localParticipant.identity);
   const tellHand = () => {
     const up = isMineUp();
     send({ t: "hand", up }).then(
@@ -83,8 +86,9 @@ export function createCallSignals(room: Room, encryptedOnly: boolean) {
 
   room
     .on(RoomEvent.DataReceived, receive)
-    .on(RoomEvent.ParticipantConnected, () => {
-      if (isMineUp()) tellHand(); // newcomers don't know
+    // Newcomers don't know. Before they are active, nothing would reach them.
+    .on(RoomEvent.ParticipantActive, () => {
+      if (isMineUp()) tellHand();
     })
     .on(RoomEvent.Reconnected, () => {
       if (isMineUp() || wasToldUp) tellHand();
@@ -96,12 +100,12 @@ export function createCallSignals(room: Room, encryptedOnly: boolean) {
     store,
 
     react(emoji: string) {
-      float(emoji, meId);
+      float(emoji, localParticipant.identity);
       send({ t: "react", emoji }).catch(() => {}); // it isn't worth a word
     },
 
     toggleHand() {
-      setHand(meId, !isMineUp());
+      setHand(localParticipant.identity, !isMineUp());
       tellHand();
     },
 
