@@ -2,6 +2,7 @@ import { Stack } from "expo-router";
 import { useMemo, useRef, useState } from "react";
 import { StyleSheet, View } from "react-native";
 import { useAuthStore } from "../auth/authStore";
+import { getConversation } from "../db/conversationQueries";
 import { useDbQuery } from "../db/liveQuery";
 import { t } from "../foundation/i18n";
 import { uuidv7 } from "../model/ids";
@@ -33,6 +34,7 @@ import { SplitRows } from "./SplitRows";
 import { usePlanPeople } from "./usePlanPeople";
 import { useReceipt } from "./useReceipt";
 import { WhatField } from "./WhatField";
+import { withOthersEdits } from "./withOthersEdits";
 
 interface ExpenseEditorProps {
   plan: Plan;
@@ -47,7 +49,8 @@ export function ExpenseEditor({ plan, expenseId = "" }: ExpenseEditorProps) {
   const { currency } = plan;
   // Gone when somebody deletes it meanwhile. What was typed stays, and can be saved as a new entry.
   const stored = useDbQuery((db) => getExpense(db, expenseId), [expenseId], ["plan_expenses"]);
-  const [form, setForm] = useState(() => (stored ? formOf(stored, currency) : newExpense(meId)));
+  const [start] = useState(() => (stored ? formOf(stored, currency) : newExpense(meId)));
+  const [form, setForm] = useState(start);
   const change = (changes: Partial<ExpenseForm>) => setForm((current) => ({ ...current, ...changes }));
   const receipt = useReceipt((receiptBlobId) => change({ receiptBlobId }));
   const [newId] = useState(() => uuidv7());
@@ -56,13 +59,29 @@ export function ExpenseEditor({ plan, expenseId = "" }: ExpenseEditorProps) {
   const involved = useMemo(() => peopleIn(stored), [stored]);
   const people = usePlanPeople(plan.conversationId, involved, meId);
   const peopleIds = people.map(({ id }) => id);
-  const split = splitOf(form, splitOrder(stored, peopleIds), currency);
+  const order = splitOrder(stored, peopleIds);
+  const split = splitOf(form, order, currency);
   const isPayment = form.kind === "transfer";
+  // Removed from the group meanwhile: what is saved now would stay on this phone alone.
+  const hasLeft = useDbQuery(
+    (db) => getConversation(db, plan.conversationId)?.left ?? false,
+    [plan.conversationId],
+    ["conversations"],
+  );
+  const problem = hasLeft ? t("You are no longer in this conversation.") : split.problem;
+  const canSave = split.canSave && !hasLeft && !receipt.isUploading;
 
   const save = () => {
     // The page takes a moment to close, and takes taps meanwhile.
-    if (!split.canSave || receipt.isUploading || isDone.current) return;
-    getEngine().saveExpense(expenseFrom(form, split, { id: stored?.id ?? newId, planId: plan.id }));
+    if (!canSave || isDone.current) return;
+    const latest = stored ? withOthersEdits(form, start, formOf(stored, currency)) : form;
+    const latestSplit = splitOf(latest, order, currency);
+    const ids = { id: stored?.id ?? newId, planId: plan.id };
+    // Another amount may not go with the parts that were typed here.
+    const expense = latestSplit.canSave
+      ? expenseFrom(latest, latestSplit, ids)
+      : expenseFrom(form, split, ids);
+    getEngine().saveExpense(expense);
     isDone.current = true; // not before: on a full phone it fails, and can be tried again
     haptics.play("success");
     leave();
@@ -141,9 +160,9 @@ export function ExpenseEditor({ plan, expenseId = "" }: ExpenseEditorProps) {
 
       <View style={styles.gap} />
       <View accessibilityLiveRegion="polite">
-        {split.problem && (
+        {problem && (
           <ThemedText type="bodyStrong" style={[styles.problem, { color: theme.danger }]}>
-            {split.problem}
+            {problem}
           </ThemedText>
         )}
       </View>
@@ -151,10 +170,10 @@ export function ExpenseEditor({ plan, expenseId = "" }: ExpenseEditorProps) {
         title={stored ? t("Save") : isPayment ? t("Record payment") : t("Add expense")}
         icon="checkmark"
         size="lg"
-        disabled={!split.canSave || receipt.isUploading}
+        disabled={!canSave}
         onPress={save}
       />
-      {stored && (
+      {stored && !hasLeft && (
         <Button
           title={t("Delete")}
           icon="trash-outline"

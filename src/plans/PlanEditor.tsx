@@ -29,6 +29,7 @@ import { type PlanForm, planForm, planFrom, withStart } from "./planForm";
 import { getPlan, hasExpenses, type Plan } from "./planQueries";
 import { planDates } from "./planTime";
 import { titleWithEmoji } from "./planWords";
+import { withOthersEdits } from "./withOthersEdits";
 
 const DAYS_BACK = 60;
 const START_DAYS = 500;
@@ -45,7 +46,8 @@ export function PlanEditor({ plan, conversationId }: PlanEditorProps) {
   const navigation = useNavigation();
   const leave = useLeavePage();
   const meId = useAuthStore(({ me }) => me?.id ?? "");
-  const [form, setForm] = useState(() => planForm(plan));
+  const [start] = useState(() => planForm(plan));
+  const [form, setForm] = useState(start);
   const [newId] = useState(() => uuidv7());
   const [isNew] = useState(!plan);
   const isDone = useRef(false);
@@ -64,7 +66,8 @@ export function PlanEditor({ plan, conversationId }: PlanEditorProps) {
 
   const save = () => {
     const id = plan?.id ?? newId;
-    const input = planFrom(form, { id, conversationId });
+    const latest = plan ? withOthersEdits(form, start, planForm(plan)) : form;
+    const input = planFrom(withStart(latest, latest.startsOn), { id, conversationId });
     // The page takes a moment to close, and takes taps meanwhile.
     if (!input || isDone.current) return;
     // The amounts that are there already were meant in it, also one that came a moment ago.

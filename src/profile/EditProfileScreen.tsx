@@ -17,7 +17,7 @@ import { useAttempt } from "../ui/useAttempt";
 import { useLeavePage } from "../ui/useLeavePage";
 import { BirthdayPicker } from "./BirthdayPicker";
 import { CoverPicker } from "./CoverPicker";
-import { type ProfileForm, type ProfileProblem, profileFormOf, readProfile } from "./profileForm";
+import { changesTo, type ProfileForm, type ProfileProblem, profileFormOf, readProfile } from "./profileForm";
 import { useCoverChoice } from "./useCoverChoice";
 
 export function EditProfileScreen() {
@@ -31,7 +31,8 @@ export function EditProfileScreen() {
 
 /** What it begins with is read once: a change from elsewhere doesn't overwrite what is being written. */
 function ProfileFields({ me }: { me: Me }) {
-  const [form, setForm] = useState(() => profileFormOf(me));
+  const [start] = useState(me);
+  const [form, setForm] = useState(() => profileFormOf(start));
   const cover = useCoverChoice(me.coverBlobId);
   const { running, attempt } = useAttempt<"save">();
   const leave = useLeavePage();
@@ -41,7 +42,7 @@ function ProfileFields({ me }: { me: Me }) {
     const profile = readProfile(form);
     if ("kind" in profile) return explain(profile);
     try {
-      await updateMe({ ...profile, coverBlobId: cover.blobId });
+      await updateMe(changesTo(start, { ...profile, coverBlobId: cover.blobId }));
       toast(t("Profile saved"), "success");
       leave();
     } catch (error) {

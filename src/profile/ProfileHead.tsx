@@ -51,7 +51,7 @@ export function ProfileHead({ person, meId, usersById }: ProfileHeadProps) {
           </ThemedText>
           {!isMe && <VerifiedBadge userId={id} size={20} />}
         </View>
-        <ThemedText secondary>{`@${username}`}</ThemedText>
+        <ThemedText secondary>{deleted ? t("This account was deleted") : `@${username}`}</ThemedText>
       </View>
       {status && (
         <View style={[styles.pill, { backgroundColor: theme.surface, borderColor: theme.border }]}>

@@ -34,9 +34,9 @@ export function SharedPhotos({ chatId }: { chatId: string }) {
         </PressableScale>
       </View>
       <View style={styles.grid}>
-        {photos.map(({ attachment }) => (
+        {photos.map(({ messageId, place, attachment }) => (
           <PressableScale
-            key={attachment.blobId}
+            key={`${messageId} ${place}`} // the same photo may have been sent again
             accessibilityRole="button"
             accessibilityLabel={t("Photo")}
             onPress={() => {

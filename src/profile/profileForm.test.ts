@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
-import { type ProfileForm, readProfile, withMonth } from "./profileForm";
+import type { Me } from "../model/account";
+import { changesTo, type ProfileForm, readProfile, withMonth } from "./profileForm";
 import { linkLabel, webLinkFrom } from "./webLink";
 
 const empty: ProfileForm = { bio: " ", city: "", month: null, day: null, links: ["", " ", ""] };
@@ -19,6 +20,13 @@ test.each<[string, Partial<ProfileForm>, unknown]>([
   ["nor are two", { links: ["my page.example", "", ""] }, { kind: "link", link: "my page.example" }],
 ])("%s", (_rule, changes, result) => {
   expect(readProfile({ ...empty, ...changes })).toEqual(result);
+});
+
+test("only what was changed is saved, so that another device's changes stay", () => {
+  const before = { bio: "Coffee", city: null, birthday: "02-29", links: ["https://ana.example"] } as Me;
+  const { bio, birthday, links } = before;
+  expect(changesTo(before, { bio, city: "Lisbon", birthday, links: [...links] })).toEqual({ city: "Lisbon" });
+  expect(changesTo(before, { bio: null, city: null, birthday, links: [] })).toEqual({ bio: null, links: [] });
 });
 
 test("a shorter month takes its last day, and the same month again takes the birthday back", () => {

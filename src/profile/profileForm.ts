@@ -47,6 +47,13 @@ export function readProfile({ bio, city, month, day, links }: ProfileForm): Prof
   };
 }
 
+/** The rest may have been changed on another device since the page was opened. */
+export function changesTo(before: Me, profile: UpdateMeRequest): UpdateMeRequest {
+  const isChanged = ([field, value]: [string, unknown]) =>
+    JSON.stringify(value) !== JSON.stringify(before[field as keyof Me]);
+  return Object.fromEntries(Object.entries(profile).filter(isChanged));
+}
+
 function asLink(typed: string): string {
   const link = typed.trim();
   return !link || /^https?:\/\//i.test(link) ? link : `https://${link}`;
