@@ -6,6 +6,8 @@ import { writeRows } from "../db/writeRows";
 import type { LiveShareView, LocationView } from "../model/views";
 import { msOr, msOrNull } from "./times";
 
+const MINUTE_MS = 60_000;
+
 export function applyLocation(db: AppDatabase, location: LocationView) {
   writeLocations(db, [location]);
 }
@@ -19,12 +21,13 @@ export function applyLocations(db: AppDatabase, list: LocationView[]) {
   writeLocations(db, list);
 }
 
-export function applyLiveShare(db: AppDatabase, share: LiveShareView) {
-  writeLiveShares(db, [share]);
+/** `aheadMs`: by how much the phone's clock is ahead of the service's. */
+export function applyLiveShare(db: AppDatabase, share: LiveShareView, aheadMs = 0) {
+  writeLiveShares(db, [share], aheadMs);
 }
 
 /** The whole list: all others go, except those that `keeps` picks. */
-export function applyLiveShares(db: AppDatabase, list: LiveShareView[], keeps?: SQL) {
+export function applyLiveShares(db: AppDatabase, list: LiveShareView[], aheadMs = 0, keeps?: SQL) {
   const stored = db
     .select({ userId: liveShares.userId, conversationId: liveShares.conversationId })
     .from(liveShares)
@@ -37,7 +40,7 @@ export function applyLiveShares(db: AppDatabase, list: LiveShareView[], keeps?: 
   for (const share of stored) {
     if (!isListed(share)) removeLiveShare(db, share.userId, share.conversationId);
   }
-  writeLiveShares(db, list);
+  writeLiveShares(db, list, aheadMs);
 }
 
 export function removeLiveShare(db: AppDatabase, userId: string, conversationId: string) {
@@ -55,11 +58,18 @@ function writeLocations(db: AppDatabase, list: LocationView[]) {
   writeRows(db, friendLocations, rows, { key: ["userId"] });
 }
 
-function writeLiveShares(db: AppDatabase, list: LiveShareView[]) {
+function writeLiveShares(db: AppDatabase, list: LiveShareView[], aheadMs: number) {
+  // The phone shows and sends by its own clock, which may be hours off. In whole minutes: with each other end, sending
+  // is set up anew.
+  const shift = Math.round(aheadMs / MINUTE_MS) * MINUTE_MS;
   const rows = list.map(({ userId, conversationId, startedAt, expiresAt, deviceId = null }) => ({
     ...{ userId, conversationId, deviceId },
     startedAt: msOr(startedAt),
-    expiresAt: msOrNull(expiresAt),
+    expiresAt: shifted(msOrNull(expiresAt), shift),
   }));
   writeRows(db, liveShares, rows, { key: ["userId", "conversationId"] });
+}
+
+function shifted(time: number | null, byMs: number): number | null {
+  return time === null ? null : time + byMs;
 }

@@ -27,6 +27,7 @@ export function applySnapshot(db: AppDatabase, snapshot: Snapshot, account: Sync
     applyLiveShares(
       tx,
       snapshot.liveShares,
+      account.now() - msOr(snapshot.serverTime, account.now()),
       and(eq(liveShares.userId, meId), gte(liveShares.startedAt, builtAt)),
     );
   };

@@ -60,7 +60,7 @@ export function dispatch(frame: ServerFrame, recipients: FrameRecipients): void 
       db.delete(friendLocations).where(eq(friendLocations.userId, frame.userId)).run();
       return;
     case "live.share":
-      return applyLiveShare(db, frame);
+      return applyLiveShare(db, frame, account.now() - serverClock.now());
     case "live.unshare":
       return removeLiveShare(db, frame.userId, frame.conversationId);
 

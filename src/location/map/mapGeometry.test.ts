@@ -4,6 +4,7 @@ import {
   boundsOf,
   foldAtMeetups,
   groupOverlapping,
+  paddingWithin,
   spanMeters,
   spreadMeters,
   worldPoint,
@@ -45,7 +46,9 @@ test.each<[what: string, bounds: MapBounds, width: number, zoom: number]>([
 });
 
 test("panels that cover everything leave a little", () => {
-  const padding = { ...NONE, left: 500, right: 500 };
+  const onItsSide = paddingWithin(800, 390, { top: 190, right: 70, bottom: 310, left: 70 });
+  expect(onItsSide).toEqual({ top: 133, right: 70, bottom: 217, left: 70 });
+  const padding = paddingWithin(400, 800, { ...NONE, left: 500, right: 500 });
   expect(zoomToFit([-0.9, 0, 0.9, 0], 400, 800, padding)).toBeCloseTo(Math.log2(40 / 2.56));
 });
 

@@ -61,13 +61,21 @@ export function spreadMeters([first, ...others]: Place[]): number {
   return Math.max(0, ...others.map((other) => distanceMeters(first, other)));
 }
 
+/** The padding as far as a screen has room for it: maps don't move for one that leaves nothing free. */
+export function paddingWithin(width: number, height: number, padding: MapPadding): MapPadding {
+  const { top, right, bottom, left } = padding;
+  const across = Math.min(1, (width - LEAST_FREE) / (left + right));
+  const down = Math.min(1, (height - LEAST_FREE) / (top + bottom));
+  return { top: top * down, right: right * across, bottom: bottom * down, left: left * across };
+}
+
 /** Where the map will be once it shows these bounds in what is free of a screen. */
 export function zoomToFit(bounds: MapBounds, width: number, height: number, padding: MapPadding): number {
   const [west, south, east, north] = bounds;
   const [start, end] = [worldPoint(north, west, 0), worldPoint(south, east, 0)];
   const free = {
-    x: Math.max(LEAST_FREE, width - padding.left - padding.right),
-    y: Math.max(LEAST_FREE, height - padding.top - padding.bottom),
+    x: width - padding.left - padding.right,
+    y: height - padding.top - padding.bottom,
   };
   const span = { x: Math.max(1e-9, Math.abs(end.x - start.x)), y: Math.max(1e-9, Math.abs(end.y - start.y)) };
   return Math.max(FURTHEST, Math.min(NEAREST, Math.log2(Math.min(free.x / span.x, free.y / span.y))));

@@ -1,7 +1,7 @@
 import { useCallback, useRef, useState } from "react";
 import { useWindowDimensions } from "react-native";
 import type { MapBounds, MapHandle, MapPadding, MapState, MapTarget } from "../../platform/mapContract";
-import { boundsOf, type Place, spanMeters, zoomToFit } from "./mapGeometry";
+import { boundsOf, type Place, paddingWithin, spanMeters, zoomToFit } from "./mapGeometry";
 
 /** A box no larger is centred instead of fitted. */
 const NEAR_SPAN_M = 300;
@@ -18,10 +18,10 @@ const ZOOM_STEP = 0.25;
 export function useCamera(places: Place[], panelHeight: number | null) {
   const { width, height } = useWindowDimensions();
   const handle = useRef<MapHandle>(null);
-  const fitPadding = {
+  const fitPadding = paddingWithin(width, height, {
     ...FIT_PADDING,
     bottom: FIT_PADDING.bottom + (panelHeight === null ? 0 : panelHeight || PANEL_ALLOWANCE),
-  };
+  });
   const [start] = useState(() => startFor(places, fitPadding, width, height));
   const [shownZoom, setShownZoom] = useState(start.zoom);
   const zoom = useRef(start.zoom);
@@ -37,7 +37,8 @@ export function useCamera(places: Place[], panelHeight: number | null) {
     handle.current?.move({ center: [place.lng, place.lat], zoom: next }, durationMs);
     noteZoom(next);
   };
-  const frame = (bounds: MapBounds, padding: MapPadding, durationMs: number) => {
+  const frame = (bounds: MapBounds, wanted: MapPadding, durationMs: number) => {
+    const padding = paddingWithin(width, height, wanted);
     handle.current?.move({ bounds, padding }, durationMs);
     noteZoom(zoomToFit(bounds, width, height, padding));
   };

@@ -10,6 +10,7 @@ import type { StartLiveShareRequest } from "../../model/location";
 import type { LiveShareView } from "../../model/views";
 import { location } from "../../platform/location";
 import { applyLiveShare, removeLiveShare } from "../../sync/applyLocations";
+import { maybeEngine } from "../../sync/engineInUse";
 import { ask } from "../../ui/ask";
 import { askIfNeeded, oneAtATime } from "../../ui/prompts";
 import { myLiveShares } from "../shareQueries";
@@ -69,7 +70,8 @@ export async function startSharingIn(
     await refreshShareWindow(meId);
     const share = await requestShare(meId, conversationId, { minutes, sealed: sealing?.request }, undo);
     db.transaction((tx) => {
-      applyLiveShare(tx, share);
+      const now = Date.now();
+      applyLiveShare(tx, share, now - (maybeEngine()?.serverNow() ?? now));
       if (sealing) return;
       agreeOnPlain(tx, conversationId);
       forgetOwnLiveKeys(tx, meId, conversationId);

@@ -19,7 +19,10 @@ import { locationPhone } from "../../platform/location.node";
 import { createSyncAccount } from "../../sync/account";
 import { applyLiveShare, removeLiveShare } from "../../sync/applyLocations";
 import { applySnapshot } from "../../sync/applySnapshot";
+import type { SyncEngine } from "../../sync/engine";
+import { setEngineInUse } from "../../sync/engineInUse";
 import { SeededRandom } from "../../sync/testing/worlds/SeededRandom";
+import { myLiveShares } from "../shareQueries";
 import { defineLocationTask, startBackgroundUpdates } from "./backgroundTask";
 import { refreshShareWindow, startSharingIn, stopSharingIn } from "./liveSharing";
 import { inChatsTurn, refreshLiveKeys, resetLiveKeyRefreshes } from "./ownLiveKeys";
@@ -153,6 +156,24 @@ test("the other one sees the phone move, also while the app is closed, until the
   await locationPhone.move({ lat: 42 });
   expect(sent).toEqual([]);
   expect(seenByBen()).toEqual({ isShared: false, plain: undefined, lat: undefined });
+});
+
+test("with a phone clock that is hours ahead, a share lasts for the time that was chosen", async () => {
+  const aheadMs = 2 * 3_600_000;
+  service.controls!.clock(-aheadMs);
+  setEngineInUse({ serverNow: () => Date.now() - aheadMs } as SyncEngine);
+  try {
+    await startSharingIn(chat, 15);
+    await locationPhone.move({ lat: 41 });
+    await expect.poll(() => seenByBen().lat).toBe(41);
+    ana.connect();
+    app.hear();
+    const [{ share }] = myLiveShares(db, ana.userId);
+    expect(Math.round((share.expiresAt! - Date.now()) / 60_000)).toBe(15);
+  } finally {
+    setEngineInUse(null);
+    service.controls!.clock(aheadMs);
+  }
 });
 
 test("in a chat that isn't sealed, positions go in the clear once the service has agreed, and never by its word alone", async () => {
