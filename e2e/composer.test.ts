@@ -68,6 +68,13 @@ test("a damaged file doesn't keep the others back, and nothing transparent turns
     .toMatchObject({ size: [1, 1], colors: { all: "white" } });
 });
 
+test("nobody's photos are left out because they are many", async () => {
+  const photos = Array.from({ length: 21 }, (_, index) => `${index}.png`);
+  await pick(...photos.map((name) => ({ name, mimeType: "image/png", buffer: CLEAR })));
+  await press(page, "Send 21 photos");
+  await expect.poll(() => page.getByLabel("Message options: 📷 20 photos").count()).toBe(1);
+});
+
 async function pick(...files: { name: string; mimeType: string; buffer: Buffer }[]) {
   await press(page, "Attach");
   const choosing = page.waitForEvent("filechooser");

@@ -42,6 +42,24 @@ test("Escape closes only the window in front, however long the key is held", asy
   await page.getByRole("button", { name: "Make another invite" }).waitFor({ state: "detached" });
 });
 
+test("two taps open a page once", async () => {
+  const path = () => new URL(page.url()).pathname;
+  await page.getByRole("tab", { name: "Settings" }).click();
+  await page.getByRole("button", { name: /^Starred messages/ }).dblclick();
+  await page.getByText("Nothing starred yet").waitFor();
+  await page.goBack();
+  await expect.poll(path).toBe("/settings");
+
+  await page.getByRole("tab", { name: "Chats" }).click();
+  await page.getByRole("button", { name: "New chat" }).click();
+  await page.getByRole("button", { name: /^New group/ }).dblclick();
+  const name = page.getByLabel("Group name");
+  await name.waitFor();
+  await page.goBack();
+  await name.waitFor({ state: "detached" });
+  expect(path()).toBe("/chat/new");
+});
+
 test("the Tab key gets past a hundred days, and the arrow keys go from one to the next", async () => {
   await chat().click();
   await page.getByLabel("Message", { exact: true }).fill("Later");

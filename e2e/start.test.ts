@@ -37,6 +37,18 @@ test("a page whose parts gave way to a newer build loads that build, in the same
   await page.unrouteAll();
 });
 
+test("a part that can't come while the server restarts comes afterwards", async () => {
+  await page.route("**/parts.json", (route) => route.abort());
+  await page.reload();
+  for (const address of [/\/EmojiKeyboard-/, `${app.addressOf("ana")}/`]) {
+    await page.route(address, (route) => route.abort());
+  }
+  await openEmoji();
+  await page.getByText("Could not reach the server.").waitFor();
+  await page.unrouteAll();
+  await page.getByText("Smileys and emotion").waitFor();
+});
+
 test("whoever comes back reads the chats while the rest of the app still loads", async () => {
   let goOn = () => {};
   const pause = new Promise<void>((resolve) => {

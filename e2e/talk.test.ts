@@ -1,4 +1,4 @@
-import type { Page } from "playwright-core";
+import type { Locator, Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { fingerOn } from "./testing/finger";
 import { press, say, startGroup } from "./testing/pages";
@@ -91,6 +91,30 @@ test("who saves an edit by a double tap or a long press of a key does not send t
   expect(await field.inputValue()).toBe("I have to tell you something");
 });
 
+test("who comes back to a draft goes on where it ended", async () => {
+  const field = ben.getByLabel("Message", { exact: true });
+  await field.fill("I have to");
+  await ben.goBack();
+  await openChat(ben, "Ana");
+  await expect.poll(() => field.evaluate((element) => element === document.activeElement)).toBe(true);
+  await ben.keyboard.type(" go");
+  expect(await field.inputValue()).toBe("I have to go");
+});
+
+test("the second tap of a double one means the button, not what has opened in its place", async () => {
+  await tapTwice(ana.getByRole("button", { name: "Stickers" }));
+  await press(ana, "Send Hi sticker");
+  await message(ben, "👋 Sticker").waitFor();
+  expect(await ben.getByLabel(/^Message options: .* Sticker$/).count()).toBe(1);
+
+  await ana.getByLabel("Message", { exact: true }).fill("Good night");
+  await ana.getByRole("button", { name: "Send", exact: true }).click({ button: "right" });
+  await tapTwice(ana.getByRole("button", { name: "Pick a day and time" }));
+  await press(ana, "15 minutes later");
+  await ana.getByRole("button", { name: /^Send · Tomorrow/ }).waitFor();
+  await ana.keyboard.press("Escape");
+});
+
 test("a message counts as read once somebody looks", async () => {
   await look(ana, false);
   await say(ben, "Are you there?");
@@ -157,6 +181,24 @@ async function securityCode(page: Page, name: string) {
   await press(page, `${name}, details`);
   await page.getByRole("button", { name: /^Encryption/ }).click();
   return page.getByLabel(/^Security code: /).getAttribute("aria-label");
+}
+
+/** The second time as soon as another button lies there. */
+async function tapTwice(button: Locator) {
+  await button.evaluate(async (first: HTMLElement) => {
+    const { x, y, width, height } = first.getBoundingClientRect();
+    const [left, top] = [x + width / 2, y + height / 2];
+    const liesThere = (other: Element) => {
+      const { x, y, right, bottom } = other.getBoundingClientRect();
+      return (
+        other !== first && other.ariaLabel !== "Close" && x < left && left < right && y < top && top < bottom
+      );
+    };
+    const others = () => [...document.querySelectorAll("[role=dialog] [role=button]")];
+    first.click();
+    while (!others().some(liesThere)) await new Promise(requestAnimationFrame);
+    (document.elementFromPoint(left, top) as HTMLElement).click();
+  });
 }
 
 /** Windows that stand beside each other can all be seen, but one alone is in use. */

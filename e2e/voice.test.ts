@@ -1,6 +1,6 @@
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { press } from "./testing/pages";
+import { press, say } from "./testing/pages";
 import { signIn } from "./testing/signIn";
 import { startApp } from "./testing/startApp";
 
@@ -19,9 +19,10 @@ beforeAll(async () => {
 afterAll(() => app.close());
 
 test("a voice note is recorded hands-free, heard first, sent, and played by the other", async () => {
-  const { x, y, width } = (await ana.getByRole("button", { name: "Record a voice note" }).boundingBox())!;
+  const microphone = ana.getByRole("button", { name: "Record a voice note" });
+  await microphone.hover();
+  const { x, y, width } = (await microphone.boundingBox())!;
   const middle = x + width / 2;
-  await ana.mouse.move(middle, y + width / 2);
   await ana.mouse.down();
   await ana.getByText("‹ Slide to cancel").waitFor();
   await ana.mouse.move(middle, y - 60, { steps: 5 });
@@ -37,4 +38,14 @@ test("a voice note is recorded hands-free, heard first, sent, and played by the 
   const position = ben.getByRole("slider", { name: "Position in the voice message" });
   await expect.poll(() => position.getAttribute("aria-valuetext")).toBe("0:01 of 0:02");
   await ben.getByRole("button", { name: "Play", exact: true }).waitFor(); // at its end
+});
+
+test("who taps twice to send a text is not recorded", async () => {
+  await ana.getByLabel("Message", { exact: true }).fill("On my way");
+  await press(ana, "Send");
+  await ana.getByRole("button", { name: "Record a voice note" }).waitFor();
+  await ana.mouse.down();
+  await ana.mouse.up();
+  await ben.getByLabel("Message options: On my way").waitFor();
+  await say(ana, "Two minutes");
 });

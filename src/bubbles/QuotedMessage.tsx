@@ -1,4 +1,5 @@
 import { Pressable, StyleSheet, Text } from "react-native";
+import type { Message } from "../db/messageQueries";
 import { t } from "../foundation/i18n";
 import { ROW_FOCUS } from "../platform/RowKeys";
 import { Fonts, Radius } from "../ui/theme";
@@ -17,7 +18,7 @@ interface QuotedMessageProps {
 export function QuotedMessage({ message, look }: QuotedMessageProps) {
   const { row, meId, usersById, onPressQuote, onLongPress } = message;
   const quoted = row.replyTo;
-  if (!quoted) return null;
+  if (!quoted || isCleared(quoted)) return null;
   return (
     <Pressable
       {...ROW_FOCUS}
@@ -35,6 +36,11 @@ export function QuotedMessage({ message, look }: QuotedMessageProps) {
       </Text>
     </Pressable>
   );
+}
+
+/** Its row stayed for its number alone. */
+function isCleared({ hiddenLocally, deletedAt, content }: Message): boolean {
+  return hiddenLocally && deletedAt === null && Object.keys(content).length === 0;
 }
 
 const styles = StyleSheet.create({

@@ -1,7 +1,9 @@
 import { router } from "expo-router";
+import { Keyboard } from "react-native";
 import { clearChat } from "../chats/clearChat";
 import { confirmDeletion } from "../chats/confirmDeletion";
 import { nextOwner } from "../db/chatRights";
+import { ApiError } from "../foundation/api";
 import { api } from "../foundation/endpoints";
 import { t } from "../foundation/i18n";
 import { confirm } from "../ui/ask";
@@ -56,6 +58,7 @@ async function remove({ chat, meId, title, run, isInFront }: InfoPage) {
 }
 
 async function leave({ chat, meId, members, usersById, rights, run, isInFront }: InfoPage) {
+  Keyboard.dismiss(); // a new name that is still in its field is saved now: later it would be refused
   const successor = rights.role === "owner" ? nextOwner(members, meId) : undefined;
   const value = successor && (usersById.get(successor.userId)?.displayName ?? t("the longest member"));
   const isSure = await confirm({
@@ -68,7 +71,10 @@ async function leave({ chat, meId, members, usersById, rights, run, isInFront }:
   });
   if (!isSure) return;
   await run(async () => {
-    await api.conversations.leave(chat.id);
+    await api.conversations.leave(chat.id).catch((error) => {
+      // Who has left already is refused: the first answer got lost.
+      if (!(error instanceof ApiError && error.code === "forbidden")) throw error;
+    });
     if (isInFront()) backToChats();
   });
 }

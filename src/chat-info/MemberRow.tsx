@@ -40,7 +40,9 @@ export function MemberRow({ member }: { member: SteadyMember }) {
           {isGroup && <RoleBadge role={role} />}
         </View>
         <ThemedText type="small" secondary numberOfLines={1}>
-          {statusLine(user, now) ?? (user ? `@${user.username}` : "")}
+          {user?.deleted
+            ? t("This account was deleted")
+            : (statusLine(user, now) ?? (user ? `@${user.username}` : ""))}
           {user?.blocked && t(" · blocked")}
         </ThemedText>
       </View>

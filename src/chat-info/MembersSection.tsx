@@ -42,7 +42,7 @@ export function MembersSection() {
           variant="ghost"
           icon="people-outline"
           title={t("New group with these members")}
-          onPress={() => router.push({ pathname: "/chat/new", params: { members: otherIds.join(",") } })}
+          onPress={() => router.navigate({ pathname: "/chat/new", params: { members: otherIds.join(",") } })}
         />
       )}
     </View>

@@ -51,7 +51,7 @@ function StarredRow() {
       tint="#E0A100"
       label={t("Starred messages")}
       description={starredCount === 0 ? t("None yet") : t("{starredCount} in this chat", { starredCount })}
-      onPress={() => router.push({ pathname: "/starred", params: { conversationId: id } })}
+      onPress={() => router.navigate({ pathname: "/starred", params: { conversationId: id } })}
     />
   );
 }
@@ -64,7 +64,7 @@ function WrappedRow() {
       tint="#F7971E"
       label={t("{value} Wrapped", { value: new Date().getFullYear() })}
       description={t("This chat's year in numbers")}
-      onPress={() => router.push({ pathname: "/chat/[id]/wrapped", params: { id } })}
+      onPress={() => router.navigate({ pathname: "/chat/[id]/wrapped", params: { id } })}
     />
   );
 }
@@ -79,7 +79,7 @@ function MediaRow() {
       label={t("Media, links & files")}
       spoken={t("Media, links and files")}
       description={sharedSummary(counts)}
-      onPress={() => router.push({ pathname: "/chat/[id]/media", params: { id } })}
+      onPress={() => router.navigate({ pathname: "/chat/[id]/media", params: { id } })}
     />
   );
 }
@@ -94,8 +94,8 @@ function EncryptionRow() {
     ? t("End-to-end encrypted. Tap to verify the security code.")
     : t("Messages are end-to-end encrypted.");
   const open = () => {
-    if (hasCode) router.push({ pathname: "/security/[userId]", params: { userId: otherId } });
-    else router.push("/encryption");
+    if (hasCode) router.navigate({ pathname: "/security/[userId]", params: { userId: otherId } });
+    else router.navigate("/encryption");
   };
   return (
     <Row
@@ -118,7 +118,7 @@ function PlansRow() {
       label={t("Plans & shared expenses")}
       spoken={t("Plans and shared expenses")}
       description={count === 0 ? t("Trips, dinners, weekends") : tn(count, "1 plan", "{count} plans")}
-      onPress={() => router.push({ pathname: "/chat/[id]/plans", params: { id } })}
+      onPress={() => router.navigate({ pathname: "/chat/[id]/plans", params: { id } })}
     />
   );
 }
@@ -132,7 +132,7 @@ function MapRow() {
       label={t("Map & live location")}
       spoken={t("Map and live location")}
       description={t("Share where you are with this chat")}
-      onPress={() => router.push({ pathname: "/chat/[id]/map", params: { id } })}
+      onPress={() => router.navigate({ pathname: "/chat/[id]/map", params: { id } })}
     />
   );
 }

@@ -61,14 +61,17 @@ export function Chat({ id, messageId }: ChatProps) {
           )}
           <View style={styles.fill}>
             <ChatBackground wallpaper={wallpaper} />
-            {timeline.rows.length > 0 ? (
-              <ChatSounds>
-                <ChatMessages chat={chat} />
-              </ChatSounds>
-            ) : (
-              <EmptyChat isLoading={timeline.isLoading} />
-            )}
-            <JumpToNewest />
+            <View style={styles.fill}>
+              {timeline.rows.length > 0 ? (
+                <ChatSounds>
+                  <ChatMessages chat={chat} />
+                </ChatSounds>
+              ) : (
+                <EmptyChat isLoading={timeline.isLoading} />
+              )}
+              <JumpToNewest />
+            </View>
+            <Later />
           </View>
           <Foot />
           {isDrawn && <Sheets />}
@@ -95,10 +98,11 @@ const Head = memo(function Head() {
   );
 });
 
+const Later = memo(ScheduledBar);
+
 const Foot = memo(function Foot() {
   return (
     <>
-      <ScheduledBar />
       <BottomArea />
       <KeyboardSpacer />
     </>

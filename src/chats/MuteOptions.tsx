@@ -1,10 +1,11 @@
 import { useState } from "react";
-import { StyleSheet, View } from "react-native";
+import { StyleSheet } from "react-native";
 import { t } from "../foundation/i18n";
 import type { NotifyLevel } from "../model/enumerations";
 import { Segmented } from "../ui/controls/Segmented";
 import { Icon } from "../ui/Icon";
 import { SheetRow } from "../ui/Sheet";
+import { SheetStep } from "../ui/SheetStep";
 import { ThemedText } from "../ui/Text";
 import { Spacing, useTheme } from "../ui/theme";
 import { LEVEL_ICONS, LEVELS, MUTE_DURATIONS } from "./notificationLevels";
@@ -26,7 +27,7 @@ export function MuteOptions({ current, onPick }: MuteOptionsProps) {
   };
   const hint = LEVELS.find(({ id }) => id === level)?.hint;
   return (
-    <View>
+    <SheetStep>
       <Segmented
         options={LEVELS.map(({ id, label }) => ({ id, label: t(label) }))}
         value={level}
@@ -50,7 +51,7 @@ export function MuteOptions({ current, onPick }: MuteOptionsProps) {
           ))}
         </>
       )}
-    </View>
+    </SheetStep>
   );
 }
 

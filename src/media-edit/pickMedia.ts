@@ -36,15 +36,14 @@ const ANY_MEDIA: ImagePickerOptions = {
 /** Nothing when the person changes their mind. */
 export async function pickFromLibrary(options?: PickOptions): Promise<PickedMedia[]> {
   await whenSheetsSettled();
-  const most = LIMITS.MAX_ATTACHMENTS_PER_MESSAGE;
   const { assets } = await launchImageLibraryAsync({
     ...ANY_MEDIA,
     allowsMultipleSelection: true,
-    selectionLimit: most,
+    selectionLimit: LIMITS.MAX_ATTACHMENTS_PER_MESSAGE,
     orderedSelection: true,
   });
-  // Browsers let people choose as many as they like.
-  return prepareAssets(assets?.slice(0, most) ?? [], options);
+  // Browsers let people choose more: those go out in several messages.
+  return prepareAssets(assets ?? [], options);
 }
 
 export async function captureWithCamera(options?: PickOptions): Promise<PickedMedia[]> {

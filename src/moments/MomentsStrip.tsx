@@ -53,8 +53,8 @@ export const MomentsStrip = memo(function MomentsStrip({ meId, usersById }: Mome
   );
 });
 
-const makeOne = () => router.push("/moments/new");
-const watch = (userId: string) => router.push({ pathname: "/moments/[userId]", params: { userId } });
+const makeOne = () => router.navigate("/moments/new");
+const watch = (userId: string) => router.navigate({ pathname: "/moments/[userId]", params: { userId } });
 
 interface OwnTileProps {
   userId: string;

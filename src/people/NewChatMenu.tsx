@@ -25,8 +25,7 @@ export function NewChatMenu({ isBusy, areNotesAwaited, onNotes }: NewChatMenuPro
           icon={GROUP_KINDS[kind].icon}
           title={t(GROUP_KINDS[kind].title)}
           text={t(GROUP_KINDS[kind].subtitle)}
-          // A page of its own, so that going back leads here again.
-          onPress={() => router.push({ pathname: "/chat/new", params: { kind } })}
+          onPress={() => choose(kind)}
         />
       ))}
       <Row
@@ -44,6 +43,14 @@ export function NewChatMenu({ isBusy, areNotesAwaited, onNotes }: NewChatMenuPro
         onPress={() => router.navigate("/broadcast")}
       />
     </View>
+  );
+}
+
+/** A page of its own, so that going back leads here again; but one for two taps. */
+function choose(kind: GroupKind) {
+  router.push(
+    { pathname: "/chat/new", params: { kind } },
+    { dangerouslySingular: (_, params) => String(params.kind) },
   );
 }
 

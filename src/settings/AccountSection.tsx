@@ -22,21 +22,21 @@ export function AccountSection() {
           description={t(
             "Where you're signed in. Set up a new phone, or sign out one you don't use or don't recognise.",
           )}
-          onPress={() => router.push("/devices")}
+          onPress={() => router.navigate("/devices")}
         />
         <Row
           icon="finger-print"
           tint="#1FA971"
           label={t("Passkeys")}
           description={t("Sign in with Face ID, a fingerprint or your computer’s lock")}
-          onPress={() => router.push("/passkeys")}
+          onPress={() => router.navigate("/passkeys")}
         />
         <Row
           icon="people"
           tint="#4FACFE"
           label={t("Accounts")}
           description={t("Add another account to this phone, and switch between them")}
-          onPress={() => router.push("/accounts")}
+          onPress={() => router.navigate("/accounts")}
         />
         {isChangingPassword ? (
           <PasswordForm onClose={() => setChangingPassword(false)} />

@@ -32,7 +32,7 @@ export function ChatsSection() {
             ? t("What chats keep on this phone, and voice messages on mobile data")
             : t("Opened photos, videos, voice messages and files kept on this phone")
         }
-        onPress={() => router.push("/storage")}
+        onPress={() => router.navigate("/storage")}
       />
     </Section>
   );
@@ -115,7 +115,7 @@ function StarredRow() {
           ? t("Hold a message and tap Star to keep it here.")
           : tn(count, "1 message", "{count} messages")
       }
-      onPress={() => router.push("/starred")}
+      onPress={() => router.navigate("/starred")}
     />
   );
 }

@@ -124,7 +124,7 @@ function PhraseCard() {
         variant="secondary"
         icon="checkmark-done"
         disabled={!isReady}
-        onPress={() => router.push("/phrase-check")}
+        onPress={() => router.navigate("/phrase-check")}
         style={[styles.button, { backgroundColor: surfaceRaised }]}
       />
     </Card>

@@ -48,7 +48,7 @@ function CheckupRow() {
       label={t("Notification check-up")}
       description={problems > 0 ? tn(problems, "1 thing to fix", "{count} things to fix") : words}
       descriptionColor={problems > 0 ? theme.danger : undefined}
-      onPress={() => router.push("/notification-checkup")}
+      onPress={() => router.navigate("/notification-checkup")}
     />
   );
 }

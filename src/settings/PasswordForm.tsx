@@ -1,7 +1,6 @@
 import { type ComponentRef, useRef, useState } from "react";
 import { StyleSheet, type TextInput, View } from "react-native";
 import Animated, { FadeInUp, FadeOutUp } from "react-native-reanimated";
-import { api } from "../foundation/endpoints";
 import { errorMessage } from "../foundation/errorMessage";
 import { t } from "../foundation/i18n";
 import { LIMITS } from "../model/limits";
@@ -12,6 +11,7 @@ import { TextField } from "../ui/TextField";
 import { Spacing } from "../ui/theme";
 import { toast } from "../ui/toast";
 import { useAttempt } from "../ui/useAttempt";
+import { changePassword } from "./changePassword";
 
 export function PasswordForm({ onClose }: { onClose: () => void }) {
   const [current, setCurrent] = useState("");
@@ -19,7 +19,7 @@ export function PasswordForm({ onClose }: { onClose: () => void }) {
   const { running, attempt } = useAttempt<"save">();
   const nextField = useRef<ComponentRef<typeof TextInput>>(null);
 
-  const changePassword = async () => {
+  const save = async () => {
     if (!current || !next) return;
     if (next.length < LIMITS.MIN_PASSWORD_CHARS) {
       const { MIN_PASSWORD_CHARS } = LIMITS;
@@ -31,7 +31,7 @@ export function PasswordForm({ onClose }: { onClose: () => void }) {
     }
     await attempt("save", async () => {
       try {
-        await api.me.changePassword({ currentPassword: current, newPassword: next });
+        await changePassword(current, next);
         onClose();
         toast(t("Password updated · other devices signed out"), "success");
       } catch (error) {
@@ -59,7 +59,7 @@ export function PasswordForm({ onClose }: { onClose: () => void }) {
         onChangeText={setNext}
         {...NEW_PASSWORD}
         {...SENDS}
-        onSubmitEditing={changePassword}
+        onSubmitEditing={save}
       />
       <View style={styles.buttons}>
         <Button title={t("Cancel")} variant="ghost" onPress={onClose} style={styles.button} />
@@ -67,7 +67,7 @@ export function PasswordForm({ onClose }: { onClose: () => void }) {
           title={t("Update password")}
           loading={running !== null}
           disabled={!current || !next}
-          onPress={changePassword}
+          onPress={save}
           style={styles.button}
         />
       </View>

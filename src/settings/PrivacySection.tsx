@@ -25,7 +25,7 @@ export function PrivacySection() {
         tint="#1FA971"
         label={t("Encryption")}
         description={t("End-to-end encrypted. Your recovery phrase and security codes.")}
-        onPress={() => router.push("/encryption")}
+        onPress={() => router.navigate("/encryption")}
       />
       <AccountSwitch
         field="sendReadReceipts"

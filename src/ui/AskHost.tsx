@@ -8,6 +8,7 @@ import { useWindowClosing, WindowBehindLayers } from "./layers";
 import { beginSheetExit } from "./sheets";
 import { ThemedText } from "./Text";
 import { Durations, Radius, Shadow, Spacing, Timings, useTheme } from "./theme";
+import { useTakesTaps } from "./useTakesTaps";
 
 /** Once, at the root. One question after the other, each in a window above everything else. */
 export function AskHost() {
@@ -29,6 +30,7 @@ function AskDialog({ question: { title, message, buttons }, onAnswer }: AskDialo
   const isShort = useWindowDimensions().height < SHORT_WINDOW;
   const isStacked = isList && !isShort;
   const shown = useSharedValue(0);
+  const takesTaps = useTakesTaps();
   const answer = useAnswerOnce((key) => {
     const endExit = beginSheetExit();
     shown.value = withTiming(0, Timings.fast);
@@ -62,7 +64,7 @@ function AskDialog({ question: { title, message, buttons }, onAnswer }: AskDialo
       }}
     >
       <WindowBehindLayers>
-        <View style={styles.center}>
+        <View style={[styles.center, { pointerEvents: takesTaps ? "auto" : "none" }]}>
           {/* Before the backdrop, which lies under it all the same: the first button shall get the focus. */}
           <Animated.View
             style={[

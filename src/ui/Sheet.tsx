@@ -22,6 +22,7 @@ import { useBottomSpace } from "./layout";
 import { Fonts, Radius, Spacing, Springs, useTheme } from "./theme";
 import { useDesktop } from "./useDesktop";
 import { useSheetWindow } from "./useSheetWindow";
+import { useTakesTaps } from "./useTakesTaps";
 
 interface BottomSheetProps {
   visible: boolean;
@@ -45,6 +46,7 @@ export function BottomSheet({ visible, onClose, title, ownScroll = false, childr
   const isDesktop = useDesktop();
   const { height: windowHeight } = useWindowDimensions();
   const { window, shown, drag, rise } = useSheetWindow(visible);
+  const takesTaps = useTakesTaps(window === "shown") && visible;
   const closing = useWindowClosing(visible, onClose);
   const pan = useDragToClose(drag, visible, onClose);
 
@@ -70,7 +72,7 @@ export function BottomSheet({ visible, onClose, title, ownScroll = false, childr
       <GestureHandlerRootView style={styles.fill}>
         <WindowBehindLayers>
           {/* Before the backdrop, which lies under it all the same: the focus shall land here first. */}
-          <View style={[styles.foot, { pointerEvents: visible ? "box-none" : "none" }]}>
+          <View style={[styles.foot, takesTaps ? styles.besideTaps : styles.noTaps]}>
             <GestureDetector gesture={pan}>
               <Animated.View
                 tabIndex={-1}
@@ -98,7 +100,7 @@ export function BottomSheet({ visible, onClose, title, ownScroll = false, childr
           <Animated.View
             style={[
               StyleSheet.absoluteFill,
-              { backgroundColor: theme.scrim, pointerEvents: visible ? "auto" : "none" },
+              { backgroundColor: theme.scrim, pointerEvents: takesTaps ? "auto" : "none" },
               backdropMotion,
             ]}
           >
@@ -266,6 +268,9 @@ function Body({ children }: { children: ReactNode }) {
 const styles = StyleSheet.create({
   fill: { flex: 1 },
   foot: { ...StyleSheet.absoluteFill, justifyContent: "flex-end", zIndex: 1 },
+  // For browsers: "box-none" only works from a style sheet.
+  besideTaps: { pointerEvents: "box-none" },
+  noTaps: { pointerEvents: "none" },
   panel: {
     borderBottomWidth: 0,
     borderTopLeftRadius: Radius.xl,

@@ -12,6 +12,7 @@ let isUpdating = false;
 let shownStyle: BarStyle | null = null;
 
 export function holdBarStyle(request: BarRequest) {
+  if (requests.length === 0) shownStyle = null; // a new window has a look of its own
   requests.push(request);
   updateBarStyle();
 }

@@ -23,6 +23,7 @@ import { useAreScreensHidden, useIsWindowOpen } from "../ui/layers";
 import { Spacing, Springs, useTheme } from "../ui/theme";
 import { useOnScreen } from "../ui/useOnScreen";
 import { useReduceMotion } from "../ui/useReduceMotion";
+import { useTakesTaps } from "../ui/useTakesTaps";
 import { HoldingBar, LockedBar } from "./RecordingBars";
 import { Review } from "./Review";
 import { type VoiceNote, VoiceRecorder } from "./VoiceRecorder";
@@ -49,8 +50,11 @@ export function RecordButton({ hidden, onExpand, onRecorded }: RecordButtonProps
     if (isRecording && !isSeen) void recorder.stopForReview();
   }, [isRecording, isSeen, recorder]);
 
-  if (hidden) return null;
   const isHandsFree = mode === "locked" || mode === "review";
+  // It appears where "Send" was: for a text, a voice note, or the photos of another page.
+  const takesTaps = useTakesTaps(isSeen && !isHandsFree);
+
+  if (hidden) return null;
   return (
     <View style={[styles.row, mode !== "idle" && styles.wide]}>
       {mode === "holding" && <HoldingBar recorder={recorder} />}
@@ -67,7 +71,7 @@ export function RecordButton({ hidden, onExpand, onRecorded }: RecordButtonProps
         onTap={() => recorder.tap()}
         onClick={() => recorder.lock()}
         aria-hidden={isHandsFree}
-        style={isHandsFree && styles.away}
+        style={[!takesTaps && styles.noTaps, isHandsFree && styles.away]}
       >
         <Microphone isOn={mode === "holding"} />
       </HoldButton>
@@ -132,6 +136,7 @@ const SIZE = 44;
 const styles = StyleSheet.create({
   row: { alignItems: "center", flexDirection: "row", gap: Spacing.two },
   wide: { flex: 1, minWidth: 0 },
+  noTaps: { pointerEvents: "none" },
   away: { opacity: 0, pointerEvents: "none", position: "absolute", right: 0 },
   circle: {
     alignItems: "center",

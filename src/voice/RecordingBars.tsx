@@ -8,6 +8,7 @@ import { Icon } from "../ui/Icon";
 import { IconButton } from "../ui/IconButton";
 import { ThemedText } from "../ui/Text";
 import { Fonts, Spacing, useTheme } from "../ui/theme";
+import { useTakesTaps } from "../ui/useTakesTaps";
 import type { VoiceRecorder } from "./VoiceRecorder";
 import { FittedBars } from "./WaveformBars";
 
@@ -58,14 +59,18 @@ export function DeleteButton({ recorder }: RecorderProps) {
   );
 }
 
+/** It appears where a click has started the recording. */
 export function SendNoteButton({ recorder }: RecorderProps) {
+  const takesTaps = useTakesTaps();
   return (
-    <IconButton
-      icon="arrow-up"
-      variant="accent"
-      accessibilityLabel={t("Send the voice note")}
-      onPress={() => void recorder.send()}
-    />
+    <View style={{ pointerEvents: takesTaps ? "auto" : "none" }}>
+      <IconButton
+        icon="arrow-up"
+        variant="accent"
+        accessibilityLabel={t("Send the voice note")}
+        onPress={() => void recorder.send()}
+      />
+    </View>
   );
 }
 

@@ -1,4 +1,4 @@
-import { useFocusEffect } from "expo-router/react-navigation";
+import { useFocusEffect, usePreventRemove } from "expo-router/react-navigation";
 import { useCallback, useState } from "react";
 import { StyleSheet, View } from "react-native";
 import { errorMessage } from "../../foundation/errorMessage";
@@ -20,6 +20,8 @@ export function AccountsScreen() {
   const { accounts, load } = usePhoneAccounts();
   const [busy, setBusy] = useState(false);
   const signedIn = accounts?.filter(({ me }) => me) ?? [];
+  // The restart can be seconds away, and would interrupt whatever somebody began elsewhere.
+  usePreventRemove(busy, () => {});
 
   /** Stays busy after a success: changing accounts ends in a restart of the app. */
   const run = async (change: () => Promise<void>) => {

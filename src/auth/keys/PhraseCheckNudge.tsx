@@ -31,7 +31,7 @@ function Question() {
       text={t("It unlocks your chats on a new phone if this one is lost. Checking takes a few seconds.")}
     >
       <Button title={t("Later")} variant="ghost" onPress={snooze} />
-      <Button title={t("Check it")} onPress={() => router.push("/phrase-check")} />
+      <Button title={t("Check it")} onPress={() => router.navigate("/phrase-check")} />
     </NudgeCard>
   );
 }

@@ -34,7 +34,7 @@ export function WelcomeActions({ server, others }: WelcomeActionsProps) {
           title={t("I have an invite code")}
           size="lg"
           icon="key-outline"
-          onPress={() => router.push("/register")}
+          onPress={() => router.navigate("/register")}
         />
       </Animated.View>
       <Animated.View entering={FadeInUp.delay(500).duration(460)}>
@@ -44,7 +44,7 @@ export function WelcomeActions({ server, others }: WelcomeActionsProps) {
           size="lg"
           labelColor="#FFFFFF"
           style={styles.translucent}
-          onPress={() => router.push("/login")}
+          onPress={() => router.navigate("/login")}
         />
       </Animated.View>
       <Animated.View entering={FadeInUp.delay(580).duration(460)} style={styles.server}>
@@ -73,7 +73,7 @@ function ServerLine({ address }: { address: string }) {
       <ThemedText type="small" numberOfLines={1} style={[styles.address, { color: theme.textSecondary }]}>
         {address.replace(/^https?:\/\//i, "")}
       </ThemedText>
-      <PressableScale accessibilityRole="link" hitSlop={13} onPress={() => router.push("/server")}>
+      <PressableScale accessibilityRole="link" hitSlop={13} onPress={() => router.navigate("/server")}>
         <ThemedText type="small" style={styles.change}>
           {t("Change")}
         </ThemedText>

@@ -1,8 +1,9 @@
-import { StyleSheet, View } from "react-native";
+import { StyleSheet } from "react-native";
 import { t } from "../../foundation/i18n";
 import { Button } from "../../ui/Button";
 import { Icon } from "../../ui/Icon";
 import { BottomSheet, SheetRow } from "../../ui/Sheet";
+import { SheetStep } from "../../ui/SheetStep";
 import { Spinner } from "../../ui/Spinner";
 import { ThemedText } from "../../ui/Text";
 import { Spacing, useTheme } from "../../ui/theme";
@@ -20,13 +21,13 @@ export function ExportSheet() {
   return (
     <BottomSheet visible={sheet?.name === "export"} title={t("Export chat")} onClose={cancel}>
       {progress ? (
-        <View style={styles.progress}>
+        <SheetStep style={styles.progress}>
           <Spinner />
           <ThemedText secondary accessibilityLiveRegion="polite" style={styles.words}>
             {progressText(progress)}
           </ThemedText>
           <Button title={t("Cancel")} variant="secondary" onPress={cancel} />
-        </View>
+        </SheetStep>
       ) : (
         <>
           <ThemedText type="small" secondary style={styles.note}>

@@ -1,4 +1,4 @@
-import { and, asc, eq } from "drizzle-orm";
+import { and, asc, eq, isNull } from "drizzle-orm";
 import { setStringAsync } from "expo-clipboard";
 import { oneOf } from "../../db/batches";
 import { db } from "../../db/connection";
@@ -18,7 +18,7 @@ import { transcript } from "./transcript";
 export async function copySelection(controls: ChatControls, usersById: ReadonlyMap<string, User>) {
   const chosen = withoutViewOnce(controls);
   endSelection(controls);
-  const readable = chosen.filter(({ undecryptable, deletedAt }) => !undecryptable && deletedAt === null);
+  const readable = chosen.filter(({ undecryptable }) => !undecryptable);
   if (readable.length === 0) {
     toast(chosen.length > 0 ? t("Nothing to copy yet") : t("View-once messages cannot be copied"));
     return;
@@ -71,15 +71,15 @@ export async function deleteSelection(controls: ChatControls) {
 }
 
 /**
- * In the order of the chat, without those that have disappeared since. They may have been chosen further up than the
- * screen holds rows now.
+ * In the order of the chat, without those that have been deleted or have disappeared since. They may have been chosen
+ * further up than the screen holds rows now.
  */
 export function chosenMessages({ panels }: ChatControls): Message[] {
   const ids = [...(panels.getState().selection ?? [])];
   return db
     .select()
     .from(messages)
-    .where(and(oneOf(messages.id, ids), eq(messages.hiddenLocally, false)))
+    .where(and(oneOf(messages.id, ids), eq(messages.hiddenLocally, false), isNull(messages.deletedAt)))
     .orderBy(asc(messageOrderKey), asc(messages.clientTs))
     .all();
 }

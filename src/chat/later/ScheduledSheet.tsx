@@ -9,6 +9,7 @@ import { whenLabel } from "../../ui/dates";
 import { Icon, type IconName } from "../../ui/Icon";
 import { PressableScale } from "../../ui/PressableScale";
 import { BottomSheet, SheetScroll } from "../../ui/Sheet";
+import { SheetStep } from "../../ui/SheetStep";
 import { ThemedText } from "../../ui/Text";
 import { Radius, Spacing, useTheme } from "../../ui/theme";
 import { toast } from "../../ui/toast";
@@ -132,11 +133,11 @@ function ScheduledItem({ item, isExpanded, isSending, problem, onPress, ...actio
         </ThemedText>
       )}
       {isExpanded && (
-        <View style={styles.actions}>
+        <SheetStep style={styles.actions}>
           <Action icon="paper-plane" label={t("Send now")} isBusy={isSending} onPress={actions.onSendNow} />
           <Action icon="time" label={t("Time")} onPress={actions.onMove} />
           <Action icon="trash" label={t("Delete")} isDestructive onPress={actions.onDelete} />
-        </View>
+        </SheetStep>
       )}
     </View>
   );

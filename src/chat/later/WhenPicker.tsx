@@ -1,6 +1,5 @@
 import { useState } from "react";
 import { ActivityIndicator, View } from "react-native";
-import Animated, { FadeIn } from "react-native-reanimated";
 import { t } from "../../foundation/i18n";
 import { addDays, isoDay } from "../../foundation/rules/days";
 import { Button } from "../../ui/Button";
@@ -9,6 +8,7 @@ import { instant, type LaterPreset, laterChoices, timeOf, whenLabel } from "../.
 import { SHEET_FORM } from "../../ui/FormParts";
 import { Icon } from "../../ui/Icon";
 import { SheetRow } from "../../ui/Sheet";
+import { SheetStep } from "../../ui/SheetStep";
 import { ThemedText } from "../../ui/Text";
 import { TimeStrip } from "../../ui/TimeStrip";
 import { useTheme } from "../../ui/theme";
@@ -71,7 +71,7 @@ function DayAndTime({ now, busy, confirmLabel, onPick }: Omit<WhenPickerProps, "
   const at = instant(day, clock);
   const isAhead = at.getTime() - Date.now() > LEAST_LEAD_MS;
   return (
-    <Animated.View entering={FadeIn} style={SHEET_FORM}>
+    <SheetStep style={SHEET_FORM}>
       <DayStrip value={day} onChange={setDay} from={today} days={DAYS_AHEAD} />
       <TimeStrip value={clock} onChange={setClock} times={TIMES} />
       <Button
@@ -81,6 +81,6 @@ function DayAndTime({ now, busy, confirmLabel, onPick }: Omit<WhenPickerProps, "
         loading={busy}
         onPress={() => onPick(at)}
       />
-    </Animated.View>
+    </SheetStep>
   );
 }

@@ -12,7 +12,7 @@ export function EncryptedNote() {
   return (
     <PressableScale
       accessibilityRole="button"
-      onPress={() => router.push("/encryption")}
+      onPress={() => router.navigate("/encryption")}
       style={[styles.note, { backgroundColor: theme.surface, borderColor: theme.border }]}
     >
       <ThemedText type="small" secondary style={styles.text}>

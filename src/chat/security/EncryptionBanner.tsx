@@ -41,7 +41,7 @@ export function EncryptionBanner() {
       <PressableScale
         accessibilityRole="button"
         accessibilityLabel={text}
-        onPress={() => router.push(path)}
+        onPress={() => router.navigate(path)}
         scaleTo={1}
         style={styles.message}
       >
@@ -68,7 +68,8 @@ export function EncryptionBanner() {
 /** The first that applies; a change of a verified contact's code comes before all others. */
 function useWarning(): Warning | null {
   const { id, meId } = useChatControls();
-  const isSealed = Boolean(useChatFacts().conversation?.e2eeSince);
+  const { conversation, otherUser } = useChatFacts();
+  const isSealed = Boolean(conversation?.e2eeSince);
   const [verifiedId] = useVerifiedChange(id, meId);
   const changedId = useDbQuery(
     (db) => firstToNotice(db, id, meId),
@@ -83,6 +84,7 @@ function useWarning(): Warning | null {
     return () => clearTimeout(timer);
   }, [id, isReady]);
 
+  if (otherUser?.deleted) return null; // has no keys, and never will
   if (verifiedId) {
     const value = firstNameOf(db, verifiedId);
     return {

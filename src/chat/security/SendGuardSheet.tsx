@@ -27,7 +27,7 @@ export function SendGuardSheet({ held }: { held: HeldSend | null }) {
   const compare = async () => {
     held?.answer(false);
     await whenSheetsSettled();
-    router.push({ pathname: "/security/[userId]", params: { userId: userIds[0] } });
+    router.navigate({ pathname: "/security/[userId]", params: { userId: userIds[0] } });
   };
   return (
     <BottomSheet

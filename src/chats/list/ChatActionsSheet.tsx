@@ -92,7 +92,7 @@ function Actions({ item, title, meId, pinnedCount, onClose, onMute }: ActionsPro
   };
   const showDetails = () => {
     onClose();
-    router.push({ pathname: "/chat/[id]/info", params: { id } });
+    router.navigate({ pathname: "/chat/[id]/info", params: { id } });
   };
   return (
     <>

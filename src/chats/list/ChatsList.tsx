@@ -111,7 +111,7 @@ function NoChats({ onInvite }: { onInvite: () => void }) {
       text={t("Start a conversation with a friend, create a group, or bring someone new in.")}
       action={
         <View style={styles.buttons}>
-          <Button title={t("New chat")} onPress={() => router.push("/chat/new")} />
+          <Button title={t("New chat")} onPress={() => router.navigate("/chat/new")} />
           <Button title={t("Invite friends")} variant="secondary" onPress={onInvite} />
         </View>
       }

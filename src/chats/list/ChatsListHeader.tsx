@@ -42,7 +42,7 @@ export function ArchivedEntry({ count, unread }: { count: number; unread: number
       icon="archive-outline"
       label={t("Archived")}
       spoken={tn(count, "Archived, 1 chat", "Archived, {count} chats")}
-      onPress={() => router.push("/archived")}
+      onPress={() => router.navigate("/archived")}
     >
       <ThemedText type="caption" style={{ color: unread > 0 ? theme.accent : theme.textTertiary }}>
         {unread || count}
@@ -54,7 +54,7 @@ export function ArchivedEntry({ count, unread }: { count: number; unread: number
 export function LockedEntry({ isUnread }: { isUnread: boolean }) {
   const theme = useTheme();
   const open = async () => {
-    if (await openLockedChats()) router.push("/locked");
+    if (await openLockedChats()) router.navigate("/locked");
   };
   return (
     <Entry icon="lock-closed-outline" label={t("Locked chats")} onPress={open}>

@@ -35,7 +35,7 @@ export function AudiencePicker({ value, onChange }: AudiencePickerProps) {
       <PressableScale
         accessibilityRole="link"
         hitSlop={{ bottom: 12, left: 8, right: 8, top: 12 }}
-        onPress={() => router.push("/moments/close-friends")}
+        onPress={() => router.navigate("/moments/close-friends")}
         style={styles.link}
       >
         <ThemedText style={styles.linkLabel}>{t("Edit list")}</ThemedText>

@@ -20,7 +20,7 @@ export function CheckupNudge() {
       title={t("Messages and calls may not reach you")}
       text={t("Something on this phone keeps Tolvex’s notifications from showing while it is closed.")}
     >
-      <Button title={t("Fix it")} onPress={() => router.push("/notification-checkup")} />
+      <Button title={t("Fix it")} onPress={() => router.navigate("/notification-checkup")} />
     </Nudge>
   );
 }

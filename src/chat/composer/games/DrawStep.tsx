@@ -1,6 +1,5 @@
 import { useMemo, useState } from "react";
 import { StyleSheet, View } from "react-native";
-import Animated, { FadeIn } from "react-native-reanimated";
 import type { User } from "../../../db/peopleQueries";
 import { t } from "../../../foundation/i18n";
 import { LIMITS } from "../../../model/limits";
@@ -9,6 +8,7 @@ import { Button } from "../../../ui/Button";
 import { SHEET_FORM } from "../../../ui/FormParts";
 import { Icon } from "../../../ui/Icon";
 import { PressableScale } from "../../../ui/PressableScale";
+import { SheetStep } from "../../../ui/SheetStep";
 import { ThemedText } from "../../../ui/Text";
 import { Radius, Spacing, useTheme } from "../../../ui/theme";
 import { useChatControls, useChatFacts } from "../../chatControls";
@@ -22,7 +22,7 @@ export function DrawStep({ onDraw }: { onDraw: (userIds: string[]) => void }) {
   // Somebody may leave the chat meanwhile.
   const draw = chosen.filter((userId) => people.some(({ id }) => id === userId));
   return (
-    <Animated.View entering={FadeIn} style={SHEET_FORM}>
+    <SheetStep style={SHEET_FORM}>
       <ThemedText secondary>{t("Who is in the draw? The wheel picks one of them to pay.")}</ThemedText>
       <View style={styles.people}>
         {people.map((user) => (
@@ -41,7 +41,7 @@ export function DrawStep({ onDraw }: { onDraw: (userIds: string[]) => void }) {
         disabled={draw.length < 2}
         onPress={() => onDraw(draw)}
       />
-    </Animated.View>
+    </SheetStep>
   );
 }
 

@@ -1,11 +1,11 @@
 import { useState } from "react";
 import { ScrollView, StyleSheet, View } from "react-native";
-import Animated, { FadeIn } from "react-native-reanimated";
 import { msg, t } from "../../../foundation/i18n";
 import { LIMITS } from "../../../model/limits";
 import { Button } from "../../../ui/Button";
 import { PressableScale } from "../../../ui/PressableScale";
 import { SheetScroll } from "../../../ui/Sheet";
+import { SheetStep } from "../../../ui/SheetStep";
 import { ThemedText } from "../../../ui/Text";
 import { TextField } from "../../../ui/TextField";
 import { Radius, Spacing, useTheme } from "../../../ui/theme";
@@ -28,7 +28,7 @@ export function WheelStep({ onSpin }: { onSpin: (choices: string[]) => void }) {
   const choices = distinctChoices(fields);
   const ideas = IDEAS.map((idea) => t(idea)).filter((idea) => !choices.includes(idea));
   return (
-    <Animated.View entering={FadeIn} style={styles.column}>
+    <SheetStep style={styles.column}>
       <SheetScroll>
         <ScrollView
           keyboardShouldPersistTaps="handled"
@@ -81,7 +81,7 @@ export function WheelStep({ onSpin }: { onSpin: (choices: string[]) => void }) {
           onPress={() => onSpin(choices)}
         />
       </View>
-    </Animated.View>
+    </SheetStep>
   );
 }
 
