@@ -34,3 +34,24 @@ test("friends see on a profile what somebody tells about themselves", async () =
   await ana.press("Message");
   await ana.see("Ben, details");
 });
+
+test("whoever leaves a group is out, with its name just changed and the service's answer lost", async () => {
+  ana.phone.kill();
+  ana.phone.open();
+  await ana.press("New chat");
+  await ana.press(/^New group/);
+  await ana.write("Group name", "Trip");
+  await ana.press("Ben");
+  await ana.press("Create group (1)");
+  await ana.press("Trip, details");
+  const name = await ana.see("Group name", ({ kind }) => kind === "AndroidTextInput");
+  ana.phone.app.screen.emit(name, "topFocus");
+  await ana.write("Group name", "Journey");
+  phones.controls!.rule({ match: "POST /conversations/{id}/leave", outcome: "lose" });
+  await ana.press("Leave group");
+  await ana.press("Leave");
+  await ana.seeNoMore("Change group photo");
+  await ana.see("New chat");
+  await ben.openTab("Chats");
+  await ben.see(/^Journey/);
+});

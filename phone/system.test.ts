@@ -26,6 +26,13 @@ test("the system's bars are light on the dark welcome page alone", async () => {
   await expect.poll(() => newcomer.phone.barStyles).toEqual({ status: "dark", navigation: "dark" });
 });
 
+test("they are dark again in a new window", async () => {
+  await expect.poll(() => phone.barStyles.navigation).toBe("dark");
+  phone.renewWindow();
+  expect(phone.barStyles.navigation).toBe("light");
+  await expect.poll(() => phone.barStyles.navigation).toBe("dark");
+});
+
 test("a camera that was refused is asked for once more, and from then on left to the settings", async () => {
   await ana.openTab("Settings");
   await ana.press(/^Devices /);

@@ -64,6 +64,25 @@ test("whoever leaves the chat leaves no recording behind", async () => {
   await expect.poll(recordings).toEqual([]);
 });
 
+test("the screen stays on while somebody speaks, also in the app's next window", async () => {
+  const { phone } = ana;
+  await ana.press(/^Ben/);
+  const first = await layFingerOn(MICROPHONE);
+  await expect.poll(() => phone.isKeptAwake).toBe(true);
+  first("topTouchMove", -70);
+  first("topTouchEnd", -70);
+  phone.swipeAway();
+  await new Promise((done) => setTimeout(done, 100));
+  phone.open();
+  await ana.press(/^Ben/);
+  expect(phone.isKeptAwake).toBe(false);
+  const finger = await layFingerOn(MICROPHONE);
+  await expect.poll(() => phone.isKeptAwake).toBe(true);
+  finger("topTouchEnd", 0);
+  ana.phone.pressBack();
+  await expect.poll(() => phone.isKeptAwake).toBe(false);
+});
+
 test("a message is translated by the phone", async () => {
   await ana.press(/^Ben/);
   await ana.write("Message", "Bonjour");

@@ -14,6 +14,8 @@ export class Phone {
   readonly callTray = new CallTray();
   readonly whereabouts = new Whereabouts();
   readonly barStyles = { status: "", navigation: "" };
+  /** Its screen doesn't go dark while the app is in front. */
+  isKeptAwake = false;
   /** The app's own on the home screen; null is the usual one. */
   icon: string | null = null;
   isAppInFront = false;
@@ -91,6 +93,12 @@ export class Phone {
     this.run?.closeScreen();
   }
 
+  /** The system makes the app's window anew, as after all letters became larger. */
+  renewWindow() {
+    this.app.closeScreen();
+    this.app.goOn();
+  }
+
   kill() {
     this.isAppInFront = false;
     this.question = null;
@@ -99,8 +107,22 @@ export class Phone {
     this.tray.running = 0;
   }
 
+  /** The app has its script loaded anew. */
+  startAnew() {
+    setImmediate(() => {
+      const { isAppInFront } = this;
+      this.kill();
+      if (isAppInFront) this.open();
+      else this.wake();
+    });
+  }
+
+  /** A window in front of the page hears of it alone. */
   pressBack() {
-    this.app.emit("hardwareBackPress");
+    const { screen } = this.app;
+    const [whole] = screen.inFront();
+    if (whole?.kind === "ModalHostView") screen.emit(whole, "topRequestClose");
+    else this.app.emit("hardwareBackPress");
   }
 
   /** The system shows something of its own. The app rests until the person has answered. */

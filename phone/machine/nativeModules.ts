@@ -106,7 +106,8 @@ export class NativeModules {
 
   /** Objects of it have a stand-in of their own outside. */
   private makeClass(Base: Foreign, moduleName: string, name: string, api: NativeApi): Foreign {
-    const { engine, unanswered } = this;
+    const { engine, report, unanswered } = this;
+    const released = new WeakSet<object>();
     const StandIn = (this.answers[moduleName] as Foreign)?.[name];
     const tie = (made: Foreign, standIn: Foreign) => {
       nativeSide.set(made, standIn);
@@ -121,7 +122,17 @@ export class NativeModules {
       }
     };
     if (StandIn) engine.wrapClass(StandIn, (standIn) => tie(Object.create(Made.prototype), standIn));
-    const standInOf = (made: object) => nativeSide.get(made) as Foreign;
+    const standInOf = (made: object) => {
+      if (released.has(made)) {
+        const mistake = new engine.global.Error(`This ${name} was already released`);
+        report(mistake); // the app may catch it
+        throw mistake;
+      }
+      return nativeSide.get(made) as Foreign;
+    };
+    Made.prototype.release = function () {
+      released.add(this);
+    };
     for (const [key, signature] of api.functions) {
       Made.prototype[key] = this.makeFunction(`${name}.${key}`, signature, (made) =>
         standInOf(made)?.[key]?.bind(standInOf(made)),

@@ -4,8 +4,10 @@ import { animations } from "./animations";
 import { appFacts } from "./appFacts";
 import { appIcon } from "./appIcon";
 import { assets } from "./assets";
+import { awake } from "./awake";
 import { calls } from "./calls";
 import { camera } from "./camera";
+import { clipboard } from "./clipboard";
 import { cryptography } from "./cryptography";
 import { database } from "./database";
 import { deviceLock } from "./deviceLock";
@@ -30,8 +32,10 @@ const SUBJECTS = [
   appFacts,
   appIcon,
   assets,
+  awake,
   calls,
   camera,
+  clipboard,
   cryptography,
   database,
   deviceLock,

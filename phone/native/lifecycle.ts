@@ -8,6 +8,7 @@ export const lifecycle = ({ phone }: AppRun) => {
       getConstants: () => ({ initialAppState: state() }),
       getCurrentAppState: (tell: (state: object) => void) => tell({ app_state: state() }),
     },
+    CoreModule: { reloadAppAsync: () => phone.startAnew() },
     DeviceEventManager: { invokeDefaultBackPressHandler: () => phone.leave() },
     IntentAndroid: { getInitialURL: () => null },
   };

@@ -24,7 +24,14 @@ export const places = (app: AppRun) => {
       getLastKnownPositionAsync: () => positionOf(whereabouts),
       reverseGeocodeAsync: () => [{ name: "Luna", street: null, streetNumber: null, city: "Berlin" }],
       hasStartedLocationUpdatesAsync: (task: string) => whereabouts.tasks.has(task),
-      startLocationUpdatesAsync: (task: string) => void whereabouts.tasks.add(task),
+      startLocationUpdatesAsync(task: string, { foregroundService }: { foregroundService?: object }) {
+        const allowed = foregroundService ? access : always;
+        if (!allowed.known().granted) throw new Error("Not authorized to use background location services");
+        if (foregroundService && !app.phone.isAppInFront) {
+          throw new Error("Foreground service cannot be started when the application is in the background");
+        }
+        whereabouts.tasks.add(task);
+      },
       stopLocationUpdatesAsync: (task: string) => void whereabouts.tasks.delete(task),
     },
     MLRNLogModule: { onLog: silent },

@@ -1,6 +1,6 @@
 import type { Person } from "./Person";
 
-/** A newcomer, from the invite to the chats. */
+/** A newcomer, from the invite to the chats. The phone may have another account already. */
 export async function register(person: Person, server: string) {
   await person.press("Change");
   await person.write("Server address", server);
@@ -13,7 +13,7 @@ export async function register(person: Person, server: string) {
   await person.write("Password", "password");
   await person.press("Create account");
   await person.answer("phone calls", false);
-  await person.answer("notifications", true);
+  if (!person.phone.permissions.has("notifications")) await person.answer("notifications", true);
   await createKeys(person);
 }
 

@@ -2,6 +2,9 @@ import { type ComponentRef, useLayoutEffect, useRef } from "react";
 import { StyleSheet, Text } from "react-native";
 import type { FittingTextProps } from "./contracts";
 
+/** Of places on the page. */
+const ROUNDING = 0.01;
+
 /** Browsers have no `adjustsFontSizeToFit`. */
 export function FittingText({ minimumFontScale = 0, ...text }: FittingTextProps) {
   const ref = useRef<ComponentRef<typeof Text>>(null);
@@ -14,8 +17,9 @@ export function FittingText({ minimumFontScale = 0, ...text }: FittingTextProps)
     const fit = () => {
       line.style.fontSize = `${fontSize}px`;
       const { clientWidth, scrollWidth } = line;
-      if (scrollWidth <= clientWidth) return;
       // Browsers round both, and a line that is half a point too long is cut.
+      const isCut = widthOfText(line) > line.getBoundingClientRect().width + ROUNDING;
+      if (scrollWidth <= clientWidth && !isCut) return;
       const scale = Math.max((clientWidth - 1) / scrollWidth, minimumFontScale);
       line.style.fontSize = `${fontSize * scale}px`;
     };
@@ -25,4 +29,10 @@ export function FittingText({ minimumFontScale = 0, ...text }: FittingTextProps)
   });
 
   return <Text ref={ref} numberOfLines={1} {...text} />;
+}
+
+function widthOfText(line: HTMLElement): number {
+  const text = document.createRange();
+  text.selectNodeContents(line);
+  return text.getBoundingClientRect().width;
 }

@@ -44,6 +44,7 @@ export function MapView({
 }: MapViewProps) {
   const place = useRef<HTMLDivElement>(null);
   const [map, setMap] = useState<LibraryMap | null>(null);
+  const [attempt, setAttempt] = useState(1);
   const latest = useRef(events);
   useLayoutEffect(() => {
     latest.current = events;
@@ -76,8 +77,16 @@ export function MapView({
       latest.current.onMoveEnd?.({ lat, lng, zoom: made.getZoom(), isByHand });
     });
     setMap(made);
-    return () => made.remove();
-  }, []);
+    // Without a connection its worker did not come, and the library asks only once.
+    const startOver = () => {
+      if (!made.loaded()) setAttempt((count) => count + 1);
+    };
+    window.addEventListener("online", startOver);
+    return () => {
+      window.removeEventListener("online", startOver);
+      made.remove();
+    };
+  }, [attempt]);
 
   const shownLook = useRef(look);
   useEffect(() => {

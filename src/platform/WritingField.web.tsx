@@ -8,6 +8,13 @@ const KEYS = new Set<string>(["Enter", "Escape", "Tab", "ArrowUp", "ArrowDown"] 
 export function WritingField({ onKey, ...input }: WritingFieldProps) {
   const { ref, value } = input;
 
+  useLayoutEffect(() => {
+    const field = ref.current;
+    if (!(field instanceof HTMLTextAreaElement) || document.activeElement !== field) return;
+    // Browsers begin before the text that a field opens with: a draft would go on there.
+    field.setSelectionRange(field.value.length, field.value.length);
+  }, [ref]);
+
   // biome-ignore lint/correctness/useExhaustiveDependencies: its height follows its text
   useLayoutEffect(() => {
     const field = ref.current;

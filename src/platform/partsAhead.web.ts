@@ -3,6 +3,7 @@
  * connection.
  */
 export async function fetchPartsAhead() {
+  while (!navigator.onLine) await nextChance();
   const answer = await fetch("/parts.json"); // written with the build
   const parts: string[] = await answer.json();
   for (const part of parts) {
@@ -23,15 +24,32 @@ export function waitForParts(onWait: () => void) {
   const page = window as unknown as Record<typeof LOADER, LoadPart>;
   const load = page[LOADER];
   const loadOnline: LoadPart = async (part) => {
-    for (;;) {
+    for (let hasWaited = false; ; hasWaited = true) {
       try {
         return await load(part);
       } catch (error) {
-        if (navigator.onLine) throw error;
-        onWait();
-        await new Promise((resolve) => window.addEventListener("online", resolve, { once: true }));
+        if (await isServerThere()) throw error; // and has a newer build, without this part
+        if (!hasWaited) onWait();
+        await nextChance();
       }
     }
   };
   page[LOADER] = Object.assign(loadOnline, load);
+}
+
+const NEXT_CHANCE_MS = 3000;
+
+/** A browser counts as online in any network, also while the server restarts. */
+function isServerThere(): Promise<boolean> {
+  return fetch("/", { cache: "no-store" }).then(
+    () => true,
+    () => false,
+  );
+}
+
+function nextChance() {
+  return new Promise((resolve) => {
+    window.addEventListener("online", resolve, { once: true });
+    setTimeout(resolve, NEXT_CHANCE_MS);
+  });
 }

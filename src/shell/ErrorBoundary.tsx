@@ -15,7 +15,7 @@ export function ErrorBoundary({ error, retry }: ErrorBoundaryProps) {
   const [problem, setProblem] = useState(() => databaseProblemBehind(error));
   // A part of the page that did not load stays missing until the page loads again, which takes a connection.
   const isPartMissing = error.name === "AsyncRequireError";
-  const tryAgain = () => (isPartMissing ? appUpdates.isAvailable().then(restartApp, retry) : retry());
+  const tryAgain = () => (isPartMissing ? appUpdates.isAvailable().then(restartApp).catch(retry) : retry());
   useEffect(() => recordCrash("render", error, false), [error]);
 
   if (problem) {

@@ -1,0 +1,38 @@
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { Person } from "./testing/Person";
+import { register } from "./testing/register";
+import { startPhones } from "./testing/startPhones";
+
+let phones: Awaited<ReturnType<typeof startPhones>>;
+let ana: Person;
+let ben: Person;
+
+beforeAll(async () => {
+  phones = await startPhones();
+  [ana, ben] = await phones.newcomers("Ana", "Ben");
+});
+afterAll(() => phones.close());
+
+test("a phone has two accounts, and a tap on a notification brings in the one that it is for", async () => {
+  const { phone } = ana;
+  await ana.openTab("Settings");
+  await ana.press(/^Accounts/);
+  await ana.press("Add account");
+  const cleo = new Person("Cleo", phone);
+  await register(cleo, phones.url);
+  await cleo.see("No chats yet");
+
+  phones.controls!.pushes({ empty: true });
+  await ben.press("New chat");
+  await ben.press(/^Ana /);
+  await ben.write("Message", "Are you there?");
+  await ben.press("Send");
+  await expect.poll(() => phones.controls!.pushes()).toHaveLength(1);
+  const [{ data, body }] = phones.controls!.pushes();
+  expect(body).toBe("New message for @ana");
+  phone.leave();
+  phone.tray.shown.set("1", { identifier: "1", content: { body, data }, date: Date.now() });
+  phone.tap("1");
+  await ana.press(/Are you there\?/);
+  await ana.see("Ben, details");
+});

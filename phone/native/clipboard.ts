@@ -1,0 +1,13 @@
+/** expo-clipboard. */
+export const clipboard = () => {
+  let words = "";
+  return {
+    ExpoClipboard: {
+      getStringAsync: () => words,
+      setStringAsync(text: string) {
+        words = text;
+        return true;
+      },
+    },
+  };
+};
