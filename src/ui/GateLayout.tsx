@@ -1,4 +1,4 @@
-import type { ReactNode } from "react";
+import { type ComponentRef, createContext, type ReactNode, useContext, useRef } from "react";
 import { ScrollView, StyleSheet, useWindowDimensions, View } from "react-native";
 import Animated, { FadeInDown } from "react-native-reanimated";
 import { useSafeAreaInsets } from "react-native-safe-area-context";
@@ -20,14 +20,21 @@ interface GateLayoutProps {
 /** Lower than this, the buttons would leave hardly a line of the rest. */
 const SHORT_WINDOW = 600;
 
+const ShowEnd = createContext(() => {});
+
 /** A whole page that stands between the person and the app until something is done. */
 export function GateLayout({ icon, title, subtitle, children, footer }: GateLayoutProps) {
   const insets = useSafeAreaInsets();
   const isShort = useWindowDimensions().height < SHORT_WINDOW;
   const bottom = insets.bottom + (footer ? Spacing.three : 0);
+  const scroll = useRef<ComponentRef<typeof ScrollView>>(null);
+  const showEnd = () => {
+    if (!isShort) scroll.current?.scrollToEnd();
+  };
   return (
     <View style={styles.page}>
       <ScrollView
+        ref={scroll}
         keyboardShouldPersistTaps="handled"
         showsVerticalScrollIndicator={false}
         style={styles.page}
@@ -51,7 +58,7 @@ export function GateLayout({ icon, title, subtitle, children, footer }: GateLayo
             </ThemedText>
           ) : null}
         </Animated.View>
-        {children}
+        <ShowEnd value={showEnd}>{children}</ShowEnd>
         {isShort && footer ? <View style={styles.footer}>{footer}</View> : null}
       </ScrollView>
       {!isShort && footer ? (
@@ -101,8 +108,9 @@ export function GateTip({ icon, text }: { icon: IconName; text: string }) {
 /** Screen readers tell each new text, without interrupting. */
 export function GateError({ text }: { text: string }) {
   const theme = useTheme();
+  const showEnd = useContext(ShowEnd); // it stands near there, and the buttons at the foot may lie over it
   return (
-    <View accessibilityLiveRegion="polite" style={styles.error}>
+    <View accessibilityLiveRegion="polite" onLayout={showEnd} style={styles.error}>
       <Icon name="alert-circle" size={18} color={theme.danger} />
       <ThemedText style={[styles.errorText, styles.words, { color: theme.danger }]}>{text}</ThemedText>
     </View>
