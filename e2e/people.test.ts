@@ -41,8 +41,8 @@ test("a message to a list reaches everybody in their own chat, and so does the a
   await say(ben, "I bring the soup");
   await ana.goto(`${app.addressOf("p001")}/chats`);
   await ana.getByText("I bring the soup").first().click();
+  await ana.getByRole("button", { name: "Person 2, details" }).waitFor(); // fails if there are two
   await ana.getByText("Dinner on Sunday?").last().waitFor();
-  expect(await ana.getByRole("button", { name: "Person 2, details" }).count()).toBe(1);
 
   await ana.goto(`${app.addressOf("p001")}/broadcast`);
   await row(ana, "Family").waitFor();
