@@ -1,4 +1,4 @@
-import type { Page } from "playwright-core";
+import type { Page, Route } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { press, say } from "./testing/pages";
 import { signIn } from "./testing/signIn";
@@ -47,6 +47,21 @@ test("a part that can't come while the server restarts comes afterwards", async 
   await page.getByText("Could not reach the server.").waitFor();
   await page.unrouteAll();
   await page.getByText("Smileys and emotion").waitFor();
+});
+
+test("a start that the server breaks off goes on afterwards, and asks for little meanwhile", async () => {
+  let requests = 0;
+  const refuse = (route: Route) => {
+    requests++;
+    return route.abort();
+  };
+  await page.route(/\/(startup|__shared)-/, refuse);
+  await page.route(`${app.addressOf("ana")}/`, refuse);
+  await page.goto(`${app.addressOf("ana")}/chats`);
+  await page.waitForTimeout(1000);
+  expect(requests).toBeLessThan(20);
+  await page.unrouteAll();
+  await page.getByText("Person 2").first().waitFor();
 });
 
 test("whoever comes back reads the chats while the rest of the app still loads", async () => {

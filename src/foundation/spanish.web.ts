@@ -3,7 +3,7 @@ export const es: Record<string, string> = {};
 
 let fetching: Promise<void> | undefined;
 
-/** Without a connection the texts stay English until the next start. */
+/** Where they can't come, English serves until they are asked for again. */
 export function fetchSpanish(): Promise<void> | undefined {
   fetching ??= import("./spanish.json").then(
     ({ default: entries }) => void Object.assign(es, entries),

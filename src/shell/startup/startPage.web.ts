@@ -8,6 +8,7 @@ import { ignoreReleasesElsewhere } from "../../platform/heldTouches.web";
 import { ignoreClicksAfterDrags } from "../../platform/mouseDrags.web";
 import { reloadWhenOutdated } from "../../platform/outdatedPage.web";
 import { fetchPartsAhead, waitForParts } from "../../platform/partsAhead.web";
+import { toast } from "../../ui/toast";
 
 const PARTS_AHEAD_AFTER_MS = 10_000;
 
@@ -38,8 +39,8 @@ export async function startPage() {
   setTimeout(() => fetchPartsAhead().catch(() => {}), PARTS_AHEAD_AFTER_MS); // else each comes when it is needed
 }
 
-async function sayOffline() {
-  const { toast } = await import("../../ui/toast"); // the app has it by now
+/** With nothing that is fetched for it: that would be waited for, too. */
+function sayOffline() {
   toast(t("Could not reach the server. Check your connection."), "error");
 }
 
