@@ -1,7 +1,7 @@
 import { and, eq, max } from "drizzle-orm";
 import { oneOf } from "../db/batches";
 import type { AppDatabase } from "../db/handle";
-import { activeMemberIds } from "../db/peopleQueries";
+import { activeMemberIds, listMembers } from "../db/peopleQueries";
 import { conversations } from "../db/schema/chats";
 import { identityKeys, type senderKeys } from "../db/schema/encryption";
 import type { MemberKeysView } from "../model/keys";
@@ -93,6 +93,22 @@ export function wasReplacedSince(db: AppDatabase, userId: string, time: number):
   const identity = identityOf(db, userId);
   if (!identity?.changedAt || identity.changedAt <= time) return false;
   return verifiedKeyOf(db, userId) !== identity.identityKey;
+}
+
+/**
+ * Whether somebody in the chat came, or showed another identity key, after this time. What was written by then opens
+ * for them only when it is sealed anew.
+ */
+export function hasNewerReaders(
+  db: AppDatabase,
+  conversationId: string,
+  ownUserId: string,
+  time: number,
+): boolean {
+  return listMembers(db, conversationId).some(
+    ({ userId, leftAt, joinedAt }) =>
+      userId !== ownUserId && leftAt === null && (joinedAt > time || wasReplacedSince(db, userId, time)),
+  );
 }
 
 /** When one of these people was last seen with a new identity key in place of another, or 0. */
