@@ -1,4 +1,3 @@
-import { createHash } from "node:crypto";
 import {
   copyFileSync,
   existsSync,
@@ -6,10 +5,10 @@ import {
   readdirSync,
   readFileSync,
   rmSync,
-  statSync,
   writeFileSync,
 } from "node:fs";
 import { join, resolve } from "node:path";
+import { fingerprintOf } from "./fingerprint.mjs";
 import { projectNode, root, run, withProgress } from "./toolchain.mjs";
 
 const SOURCES = [
@@ -25,7 +24,7 @@ const builtFrom = join(root, "dist", ".built-from");
 
 /** Exports the browser build into dist/ when a source changed since the last time. */
 export async function buildWeb() {
-  const wanted = fingerprint();
+  const wanted = fingerprintOf(SOURCES);
   if (existsSync(builtFrom) && readFileSync(builtFrom, "utf8") === wanted) return;
   rmSync(builtFrom, { force: true });
   await withProgress("Building the browser app", () => exportFor("web", "dist"));
@@ -54,20 +53,4 @@ function listParts(folder) {
   const scripts = "/_expo/static/js/web";
   const parts = readdirSync(join(folder, scripts)).map((name) => `${scripts}/${name}`);
   writeFileSync(join(folder, "parts.json"), JSON.stringify(parts));
-}
-
-function fingerprint() {
-  const hash = createHash("sha256");
-  for (const path of SOURCES) addTo(hash, path);
-  return hash.digest("hex");
-}
-
-function addTo(hash, path) {
-  const full = join(root, path);
-  if (!existsSync(full) || /\.(test|node)\.tsx?$/.test(path)) return;
-  if (statSync(full).isDirectory()) {
-    for (const name of readdirSync(full).sort()) addTo(hash, `${path}/${name}`);
-  } else {
-    hash.update(path).update("\0").update(readFileSync(full)).update("\0");
-  }
 }

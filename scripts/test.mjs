@@ -79,13 +79,6 @@ async function androidProject() {
     filter: (path) => !left.includes(path.slice(root.length).split("/")[0]),
   });
   symlinkSync(join(root, "node_modules"), join(copy, "node_modules"));
-  await run(
-    projectNode(),
-    [join(copy, "node_modules/expo/bin/cli"), "prebuild", "--platform", "android", "--no-install"],
-    {
-      quiet: true,
-      cwd: copy,
-      env: { EXPO_OFFLINE: "1", EXPO_NO_TELEMETRY: "1", CI: "1", EXPO_NO_GIT_STATUS: "1" },
-    },
-  );
+  const { writeAndroidProject } = await import("./androidProject.mjs");
+  await writeAndroidProject(copy);
 }
