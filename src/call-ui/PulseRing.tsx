@@ -39,13 +39,10 @@ export function PulseRing({ active, color, size, children }: PulseRingProps) {
   }, [active, isStill, progress]);
   // One that stands still lies around the picture: behind it, nobody would see it.
   const least = isStill ? 1 + (2 * BORDER) / size : 1;
-  const wave = useAnimatedStyle(
-    () => ({
-      opacity: active ? 0.55 * (1 - progress.value) : 0,
-      transform: [{ scale: least + 0.45 * progress.value }],
-    }),
-    [active, least],
-  );
+  const wave = useAnimatedStyle(() => ({
+    opacity: active ? 0.55 * (1 - progress.value) : 0,
+    transform: [{ scale: least + 0.45 * progress.value }],
+  }));
 
   const circle = { borderRadius: size / 2, height: size, width: size };
   return (

@@ -43,10 +43,10 @@ function Dot({ color, size, delay }: { color: Color; size: number; delay: number
     lift.value = delay === null ? 0 : withDelay(delay, withRepeat(hop, -1));
   }, [lift, delay]);
 
-  const hopping = useAnimatedStyle(
-    () => ({ opacity: 0.55 + 0.45 * lift.value, transform: [{ translateY: -0.7 * size * lift.value }] }),
-    [size],
-  );
+  const hopping = useAnimatedStyle(() => ({
+    opacity: 0.55 + 0.45 * lift.value,
+    transform: [{ translateY: -0.7 * size * lift.value }],
+  }));
   return (
     <Animated.View
       style={[{ backgroundColor: color, borderRadius: size / 2, height: size, width: size }, hopping]}

@@ -215,7 +215,7 @@ interface SaveButtonProps {
 function SaveButton({ count, isSaving, onPress }: SaveButtonProps) {
   const { bottom } = useSafeAreaInsets();
   const keyboardHeight = useKeyboardHeight(true);
-  const place = useAnimatedStyle(() => ({ bottom: bottom + keyboardHeight.value + Spacing.three }), [bottom]);
+  const place = useAnimatedStyle(() => ({ bottom: bottom + keyboardHeight.value + Spacing.three }));
   return (
     <Animated.View style={[styles.save, place]}>
       <Button

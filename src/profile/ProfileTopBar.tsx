@@ -24,12 +24,9 @@ export function ProfileTopBar({ name, isMe, scroll }: ProfileTopBarProps) {
   const { top } = useSafeAreaInsets();
   const leave = useLeavePage();
   const { offset, threshold, pastCover } = scroll;
-  const fade = useAnimatedStyle(
-    () => ({
-      opacity: interpolate(offset.value, [threshold - FADE_LENGTH, threshold], [0, 1], Extrapolation.CLAMP),
-    }),
-    [threshold],
-  );
+  const fade = useAnimatedStyle(() => ({
+    opacity: interpolate(offset.value, [threshold - FADE_LENGTH, threshold], [0, 1], Extrapolation.CLAMP),
+  }));
   const look = { variant: pastCover ? "plain" : "glass", color: theme.text } as const;
   return (
     <View style={[styles.bar, { height: top + BAR_HEIGHT, paddingTop: top }]}>

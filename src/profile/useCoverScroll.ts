@@ -35,7 +35,6 @@ export function useCoverScroll(): CoverScroll {
     (isPast, wasPast) => {
       if (isPast !== (wasPast ?? false)) scheduleOnRN(setPastCover, isPast);
     },
-    [threshold],
   );
   return { coverHeight, onScroll, offset, threshold, pastCover };
 }

@@ -119,7 +119,7 @@ function ConfettiPiece({ piece, progress, floor }: ConfettiPieceProps) {
         { rotateX: `${piece.spin * 0.6 * progress.value}deg` },
       ],
     };
-  }, [piece, floor]);
+  });
   const shape = piece.round
     ? { width: piece.width, height: piece.width, borderRadius: piece.width / 2 }
     : { width: piece.width, height: piece.height, borderRadius: 2 };

@@ -42,13 +42,10 @@ export function PressableScale({
   const restingOpacity = Number(StyleSheet.flatten(style)?.opacity ?? 1);
   const smallest = useReduceMotion() ? 1 : scaleTo;
 
-  const pressedStyle = useAnimatedStyle(
-    () => ({
-      opacity: restingOpacity * (1 - (1 - dimTo) * pressed.value),
-      transform: [{ scale: 1 - (1 - smallest) * pressed.value }],
-    }),
-    [restingOpacity, dimTo, smallest],
-  );
+  const pressedStyle = useAnimatedStyle(() => ({
+    opacity: restingOpacity * (1 - (1 - dimTo) * pressed.value),
+    transform: [{ scale: 1 - (1 - smallest) * pressed.value }],
+  }));
 
   const pressIn = (event: GestureResponderEvent) => {
     pressed.value = withSpring(1, Springs.snappy);

@@ -38,7 +38,7 @@ export function ProgressBar({ place, index, position }: SlideTime & { place: num
 }
 
 function RunningFill({ index, position }: SlideTime) {
-  const fill = useAnimatedStyle(() => ({ width: `${partOver(position.value, index) * 100}%` }), [index]);
+  const fill = useAnimatedStyle(() => ({ width: `${partOver(position.value, index) * 100}%` }));
   return <Animated.View style={[styles.fill, fill]} />;
 }
 

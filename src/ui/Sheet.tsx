@@ -50,10 +50,9 @@ export function BottomSheet({ visible, onClose, title, ownScroll = false, childr
   const closing = useWindowClosing(visible, onClose);
   const pan = useDragToClose(drag, visible, onClose);
 
-  const panelMotion = useAnimatedStyle(
-    () => ({ transform: [{ translateY: drag.value + (1 - shown.value) * windowHeight }] }),
-    [windowHeight],
-  );
+  const panelMotion = useAnimatedStyle(() => ({
+    transform: [{ translateY: drag.value + (1 - shown.value) * windowHeight }],
+  }));
   const backdropMotion = useAnimatedStyle(() => ({ opacity: Math.min(1, 1.4 * shown.value) }));
 
   if (window === "none") return null;
@@ -261,7 +260,7 @@ function Body({ children }: { children: ReactNode }) {
   const padding = useAnimatedStyle(() => {
     const aboveKeyboard = keyboardHeight.value + bottom + Spacing.two;
     return { paddingBottom: keyboardHeight.value > 0 ? Math.max(resting, aboveKeyboard) : resting };
-  }, [resting, bottom]);
+  });
   return <Animated.View style={[styles.body, padding]}>{children}</Animated.View>;
 }
 

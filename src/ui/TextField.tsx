@@ -39,21 +39,13 @@ export function TextField({
   const focus = useSharedValue(0);
   const shake = useShake(error);
 
-  const frameStyle = useAnimatedStyle(
-    () => ({
-      borderColor: error ? theme.danger : interpolateColor(focus.value, [0, 1], [theme.border, theme.accent]),
-      transform: [{ translateX: shake.value }],
-    }),
-    [error, theme],
-  );
-  const labelStyle = useAnimatedStyle(
-    () => ({
-      color: error
-        ? theme.danger
-        : interpolateColor(focus.value, [0, 1], [theme.textSecondary, theme.accent]),
-    }),
-    [error, theme],
-  );
+  const frameStyle = useAnimatedStyle(() => ({
+    borderColor: error ? theme.danger : interpolateColor(focus.value, [0, 1], [theme.border, theme.accent]),
+    transform: [{ translateX: shake.value }],
+  }));
+  const labelStyle = useAnimatedStyle(() => ({
+    color: error ? theme.danger : interpolateColor(focus.value, [0, 1], [theme.textSecondary, theme.accent]),
+  }));
 
   return (
     <View style={styles.field}>

@@ -45,9 +45,8 @@ export function useKeyboardHeight(enabled: boolean): SharedValue<number> {
  */
 export function KeyboardSpacer({ navigationBar = 0 }: { navigationBar?: number }) {
   const keyboardHeight = useKeyboardHeight(true);
-  const style = useAnimatedStyle(
-    () => ({ height: keyboardHeight.value + Math.min(keyboardHeight.value, navigationBar) }),
-    [navigationBar],
-  );
+  const style = useAnimatedStyle(() => ({
+    height: keyboardHeight.value + Math.min(keyboardHeight.value, navigationBar),
+  }));
   return <Animated.View style={[{ pointerEvents: "none" }, style]} />;
 }

@@ -63,7 +63,7 @@ function MovingFigure({ rise = 0, turn = 0, growth = 0, index, position, childre
   const moving = useAnimatedStyle(() => {
     const way = isStill ? 0 : partOver(position.value, index);
     return { transform: [{ rotate: `${turn * way}deg` }, { scale: 1 + growth * way }] };
-  }, [isStill, turn, growth, index]);
+  });
   return (
     <Animated.View style={[styles.figure, place, moving]}>
       <Svg width="100%" height="100%" viewBox="-500 -500 1000 1000">

@@ -28,10 +28,9 @@ const DISTANCE = 70;
 export function EmojiRain({ index, position }: SlideTime) {
   const { topEmojis } = useWrappedYear().stats;
   const isStill = useReduceMotion();
-  const rising = useAnimatedStyle(
-    () => ({ transform: [{ translateY: isStill ? 0 : -DISTANCE * partOver(position.value, index) }] }),
-    [isStill, index],
-  );
+  const rising = useAnimatedStyle(() => ({
+    transform: [{ translateY: isStill ? 0 : -DISTANCE * partOver(position.value, index) }],
+  }));
   return (
     <Animated.View style={[StyleSheet.absoluteFill, rising]}>
       {DROPS.map(([left, top, fontSize, tilt], drop) => (

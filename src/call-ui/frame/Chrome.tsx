@@ -86,7 +86,7 @@ export function Chrome({ backdrop, overlay, hidden = false, notice, onTouch, ...
   const controlsMotion = useAnimatedStyle(() => {
     const away = (1 - shown.value) * 24;
     return { opacity: shown.value, transform: [isSideways ? { translateX: away } : { translateY: away }] };
-  }, [isSideways]);
+  });
 
   const touched = () => {
     onTouch?.();

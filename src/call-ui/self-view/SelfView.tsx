@@ -224,10 +224,11 @@ export function SelfView(props: SelfViewProps) {
   const gesture = useCompetingGestures(drag, pinch, useExclusiveGestures(doubleTap, tap));
 
   // Laid out, not transformed: phones draw a transformed picture of a call in the wrong place.
-  const place = useAnimatedStyle(
-    () => ({ left: x.value, top: y.value, ...selfViewSize(currentEdge.value, landscape) }),
-    [landscape],
-  );
+  const place = useAnimatedStyle(() => ({
+    left: x.value,
+    top: y.value,
+    ...selfViewSize(currentEdge.value, landscape),
+  }));
 
   const ownSide = corner.endsWith("left") ? "left" : "right";
   const actions: Record<string, { label: string; run: () => void }> = {

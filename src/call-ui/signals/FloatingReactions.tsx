@@ -45,7 +45,7 @@ function FloatingEmoji({ floater: { emoji, x }, name }: { floater: Floater; name
         { scale: 0.6 + Math.min(4 * at, 0.6) },
       ],
     };
-  }, [way]);
+  });
   return (
     <Animated.View style={[styles.floater, { left: `${100 * x}%` }, rising]}>
       <Text allowFontScaling={false} style={styles.emoji}>

@@ -146,10 +146,7 @@ export function MainVideo({ person, track, fit: firstFit, cover, label, onTap }:
     useExclusiveGestures(doubleTap, tap),
   );
 
-  const frame = useAnimatedStyle(
-    () => zoomFrame({ width, height }, scale.value, x.value, y.value),
-    [width, height],
-  );
+  const frame = useAnimatedStyle(() => zoomFrame({ width, height }, scale.value, x.value, y.value));
   const measure = ({ nativeEvent: { layout } }: LayoutChangeEvent) => {
     if (layout.width !== width || layout.height !== height) {
       setMeasured({ width: layout.width, height: layout.height });

@@ -26,10 +26,9 @@ export function AttachButton({ alone, onSchedule }: AttachButtonProps) {
   const guard = useSendGuard();
   const [isMenuOpen, setMenuOpen] = useState(false);
   const [sheet, setSheet] = useState<string | null>(null);
-  const turning = useAnimatedStyle(
-    () => ({ transform: [{ rotate: withTiming(isMenuOpen ? "45deg" : "0deg", Timings.base) }] }),
-    [isMenuOpen],
-  );
+  const turning = useAnimatedStyle(() => ({
+    transform: [{ rotate: withTiming(isMenuOpen ? "45deg" : "0deg", Timings.base) }],
+  }));
   const seesCamera = useCamera();
   const entries = ENTRIES.attachMenu.filter(
     ({ needsOthers, needsCamera, isOffered = true }) =>

@@ -47,5 +47,10 @@ function backgroundTasks() {
 }
 
 function router() {
+  if (__DEV__) {
+    const { LogBox }: typeof import("react-native") = require("react-native");
+    // Whoever isn't signed in has no chats to go back to. The router would warn of it on the first screen.
+    LogBox.ignoreLogs(["Expo Router skipped the anchor"]);
+  }
   require("expo-router/entry");
 }
