@@ -29,13 +29,7 @@ export async function startService() {
     ...running,
     async join(...usernames: string[]) {
       const people: Device[] = [];
-      for (const username of usernames) {
-        const account = {
-          ...{ inviteCode: "BV-PLAY-2345", username, displayName: username },
-          ...{ password: PASSWORD, device: PHONE },
-        };
-        people.push(new Device(running.service, await api.auth.register(account)));
-      }
+      for (const username of usernames) people.push(await joinAs(running.service, username));
       return people;
     },
     deviceOf: (signIn: AuthResponse) => new Device(running.service, signIn),
@@ -44,6 +38,15 @@ export async function startService() {
       return new Device(running.service, await logIn(username));
     },
   };
+}
+
+/** A newcomer without keys: what they send is not sealed. */
+export async function joinAs(service: Service, username: string): Promise<Device> {
+  const account = {
+    ...{ inviteCode: "BV-PLAY-2345", username, displayName: username },
+    ...{ password: PASSWORD, device: PHONE },
+  };
+  return new Device(service, await api.auth.register(account));
 }
 
 type Service = Awaited<ReturnType<typeof createService>>["service"];

@@ -5,6 +5,7 @@ import type { StoredAttachment } from "../db/contentMedia";
 import { t } from "../foundation/i18n";
 import { sealedMain, sealedThumb } from "../media-pipeline/sealedMedia";
 import { liveLocalUri } from "../media-pipeline/staging";
+import type { LinkPreview } from "../model/content";
 import { cachePolicyFor } from "../platform/cachePolicyFor";
 import { ROW_FOCUS } from "../platform/RowKeys";
 import type { Color } from "../ui/colors";
@@ -17,8 +18,7 @@ import { hostOf } from "./hostOf";
 import { useOpened } from "./useOpened";
 
 interface LinkPreviewCardProps {
-  /** As stored: whoever sent it may have put anything into it. */
-  preview: { url: string; title?: unknown; description?: unknown };
+  preview: Pick<LinkPreview, "url" | "title" | "description">;
   image?: StoredAttachment | null;
   /** Shown when there is no attachment. */
   imageUrl?: string | null;
@@ -41,9 +41,8 @@ export function LinkPreviewCard({
   ...look
 }: LinkPreviewCardProps) {
   const theme = useTheme();
-  const { url } = preview;
+  const { url, title, description } = preview;
   if (!/^https?:\/\//i.test(url)) return null;
-  const [title, description] = [preview.title, preview.description].map(textOrNothing);
   return (
     <View style={[styles.card, { backgroundColor: look.background, borderLeftColor: look.accent }]}>
       <PressableScale
@@ -121,10 +120,6 @@ function Picture({ source }: { source: { uri: string } }) {
       style={[styles.image, { backgroundColor: theme.surfaceRaised }]}
     />
   );
-}
-
-function textOrNothing(value: unknown): string | undefined {
-  return typeof value === "string" ? value : undefined;
 }
 
 const styles = StyleSheet.create({

@@ -68,11 +68,11 @@ export class Opener {
   openContent(db: AppDatabase, message: ReceivedContent): OpenedContent {
     const { content } = message;
     if (!isEnvelope(content)) {
-      return { content: keepableContent(content), encrypted: false, undecryptable: false };
+      return { content: keepableContent(message.kind, content), encrypted: false, undecryptable: false };
     }
     const opened = this.openJson(db, content, message);
     return isJsonObject(opened)
-      ? { content: keepableContent(opened), encrypted: true, undecryptable: false }
+      ? { content: keepableContent(message.kind, opened), encrypted: true, undecryptable: false }
       : { content, encrypted: true, undecryptable: true };
   }
 

@@ -12,10 +12,16 @@ test("malformed contents have no files", () => {
     { attachments: [null, "x", { blobId: 1, mime: "a" }, { blobId: "b" }] },
   ];
   expect(contents.flatMap(attachmentsOf)).toEqual([]);
-  expect([previewOf({ preview: {} }), previewOf({ preview: { url: "u", image: {} } })]).toEqual([
-    null,
-    { url: "u" },
-  ]);
+  expect(previewOf({ preview: {} })).toBeNull();
+  const preview = {
+    url: "u",
+    title: {},
+    description: ["d"],
+    siteName: "s",
+    image: { blobId: "i" },
+    later: {},
+  };
+  expect(previewOf({ preview })).toStrictEqual({ url: "u", siteName: "s", later: {} });
   expect([isMediaContent({ attachments: null }), isMediaContent({})]).toEqual([true, false]);
 });
 

@@ -20,20 +20,24 @@ export function attachmentsOf(content: unknown): StoredAttachment[] {
   return Array.isArray(attachments) ? attachments.filter(isAttachment) : [];
 }
 
-/** The link preview; its picture is left out when it names no file. */
+/** The link preview. Those stored long ago weren't looked at when they came: what isn't as it should be is left out. */
 export function previewOf(content: unknown): LinkPreview | null {
   const preview = isJsonObject(content) ? content.preview : null;
-  if (!isPreview(preview)) return null;
-  if (preview.image === undefined || hasBlobId(preview.image)) return preview;
-  const { image: _, ...withoutImage } = preview;
-  return withoutImage;
+  if (!isJsonObject(preview) || typeof preview.url !== "string") return null;
+  const kept = Object.entries(preview).filter(([name, member]) => {
+    if (name === "image") return isAttachment(member);
+    return typeof member === "string" || !PREVIEW_WORDS.includes(name);
+  });
+  return { ...Object.fromEntries(kept), url: preview.url };
 }
+
+const PREVIEW_WORDS = ["title", "description", "siteName"];
 
 /** Everything the content keeps on the service, thumbnails included. */
 export function mediaOf(content: unknown): MediaRef[] {
   const files = attachmentsOf(content);
   const image = previewOf(content)?.image;
-  if (isAttachment(image)) files.push(image);
+  if (image) files.push(image);
   return files.flatMap(({ blobId, mime, thumbBlobId }) => {
     const file = { blobId, mime };
     return typeof thumbBlobId === "string" ? [file, { blobId: thumbBlobId, mime: "image/jpeg" }] : [file];
@@ -51,13 +55,5 @@ export function isMediaContent(content: unknown): boolean {
 }
 
 function isAttachment(value: unknown): value is StoredAttachment {
-  return hasBlobId(value) && "mime" in value && typeof value.mime === "string";
-}
-
-function hasBlobId(value: unknown): value is { blobId: string } {
-  return isJsonObject(value) && typeof value.blobId === "string";
-}
-
-function isPreview(value: unknown): value is LinkPreview {
-  return isJsonObject(value) && typeof value.url === "string";
+  return isJsonObject(value) && typeof value.blobId === "string" && typeof value.mime === "string";
 }
