@@ -1,4 +1,7 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { joinAs } from "../service/testing/people";
+import { setApiUrl } from "../src/foundation/serverAddress";
+import { uuidv7 } from "../src/model/ids";
 import type { Person } from "./testing/Person";
 import { startPhones } from "./testing/startPhones";
 
@@ -37,4 +40,22 @@ test("a friend sees somebody walk whose app is closed", async () => {
   ana.phone.kill();
   await walk(52.54);
   expect(state("positions")).toEqual([]);
+});
+
+test("a place opens in the phone's maps, though its name holds half an emoji", async () => {
+  await setApiUrl(phones.url);
+  const dora = await joinAs(phones.service, "dora");
+  const { id: benId } = phones.service.store.first<{ id: string }>(
+    "select id from users where username = 'ben'",
+  )!;
+  const chat = await dora.api.conversations.createDirect(benId);
+  dora.request({
+    ...{ type: "message.send", id: uuidv7(), conversationId: chat.id, clientTs: new Date().toISOString() },
+    ...{ kind: "location", content: { type: "location", lat: 1, lng: 2, label: "Lake \ud83d" } },
+  });
+  ben.phone.pressBack();
+  ben.phone.pressBack();
+  await ben.press(/^dora /);
+  await ben.press(/^Lake/);
+  await expect.poll(() => ben.phone.openedElsewhere).toEqual(["geo:1,2?q=1,2(Lake%20%EF%BF%BD)"]);
 });

@@ -14,6 +14,8 @@ export class Phone {
   readonly callTray = new CallTray();
   readonly whereabouts = new Whereabouts();
   readonly barStyles = { status: "", navigation: "" };
+  /** The addresses that the app has handed to others. */
+  readonly openedElsewhere: string[] = [];
   /** Its screen doesn't go dark while the app is in front. */
   isKeptAwake = false;
   /** The app's own on the home screen; null is the usual one. */

@@ -10,6 +10,9 @@ export const lifecycle = ({ phone }: AppRun) => {
     },
     CoreModule: { reloadAppAsync: () => phone.startAnew() },
     DeviceEventManager: { invokeDefaultBackPressHandler: () => phone.leave() },
-    IntentAndroid: { getInitialURL: () => null },
+    IntentAndroid: {
+      getInitialURL: () => null,
+      openURL: (address: string) => void phone.openedElsewhere.push(address),
+    },
   };
 };
