@@ -1,3 +1,4 @@
+import { isGroupAdmin } from "../../src/model/conversations";
 import type { CommunityGroupView } from "../../src/model/views";
 import type { Change } from "../Change";
 import { signedIn } from "../endpoint";
@@ -6,7 +7,7 @@ import { MESSAGES } from "../messages";
 import type { Store } from "../store";
 import { conversationView, tellOfChat } from "./conversationView";
 import { joinGroup } from "./joining";
-import { type ChatRow, chatRow, currentMemberIds, type Membership } from "./membership";
+import { type ChatRow, chatRow, currentMemberIds, type Membership, memberRow } from "./membership";
 import { adminOf, groupFor } from "./rights";
 
 export const communityEndpoints = [
@@ -30,9 +31,12 @@ export const communityEndpoints = [
   }),
 
   signedIn("DELETE /conversations/{id}/community/groups/{groupId}", null, (change, { userId }, { path }) => {
-    const community = asCommunity(adminOf(change.store, path.id, userId));
     const group = chatRow(change.store, path.groupId);
-    if (group.community_id !== community.id) throw notFound();
+    if (group.community_id !== path.id) throw notFound();
+    // Who runs the group decides about it, also after they have left the community.
+    const member = memberRow(change.store, group.id, userId);
+    const runsGroup = member?.left_at === null && isGroupAdmin(member.role);
+    if (!runsGroup) adminOf(change.store, path.id, userId);
     setCommunity(change, group.id, null);
   }),
 
@@ -44,6 +48,15 @@ export const communityEndpoints = [
     return conversationView(change.store, group.id, userId);
   }),
 ];
+
+/** Once everybody has left it, nobody could let its groups go. */
+export function freeGroupsOf(change: Change, communityId: string) {
+  const groups = change.store.all<Pick<ChatRow, "id">>(
+    "select id from conversations where community_id = ?",
+    communityId,
+  );
+  for (const { id } of groups) setCommunity(change, id, null);
+}
 
 function asCommunity({ chat }: Membership): ChatRow {
   if (chat.variant !== "community") throw notFound();

@@ -3,11 +3,12 @@ import type { Change } from "../Change";
 import { Failure, notFound } from "../failure";
 import { tellNewcomerOfShares } from "../locations/sharing";
 import { MESSAGES } from "../messages";
+import type { Store } from "../store";
 import { tellOfChat } from "./conversationView";
 import { addEvent } from "./events";
 import { currentMemberIds, memberRow } from "./membership";
 import { putMember } from "./newChats";
-import { openSpan } from "./sight";
+import { openSpan, Sight } from "./sight";
 
 const HISTORY_MS = LIMITS.SHARED_HISTORY_DAYS * 24 * 60 * 60 * 1000;
 
@@ -18,7 +19,7 @@ export type Entrance = {
   sharesHistory?: boolean;
 };
 
-/** Whoever is in the group already stays as they are. */
+/** Whoever is in the group already stays as they are. Whom an admin removed comes back only when somebody adds them. */
 export function joinGroup(
   change: Change,
   chatId: string,
@@ -28,6 +29,9 @@ export function joinGroup(
 ) {
   if (memberRow(change.store, chatId, userId)?.left_at === null) return;
   requireAccount(change, userId);
+  if (actorId === userId && wasRemoved(change.store, chatId, userId)) {
+    throw new Failure("forbidden", MESSAGES.notAllowed);
+  }
   if (currentMemberIds(change.store, chatId).length >= LIMITS.MAX_GROUP_MEMBERS) {
     throw new Failure("conflict", MESSAGES.groupFull);
   }
@@ -38,6 +42,16 @@ export function joinGroup(
   openSpan(change.store, chatId, userId, firstShared ?? seq);
   tellOfChat(change, chatId, [userId]);
   tellNewcomerOfShares(change, chatId, userId);
+}
+
+/** By an admin. What ended their time in the chat says who did it. */
+function wasRemoved(store: Store, chatId: string, userId: string): boolean {
+  const leaving = store.first<{ actor: string }>(
+    "select event ->> '$.actorId' as actor from events where conversation_id = ? and seq = ?",
+    chatId,
+    new Sight(store, chatId, userId).end,
+  );
+  return leaving !== undefined && leaving.actor !== userId;
 }
 
 export function requireAccount(change: Change, userId: string) {

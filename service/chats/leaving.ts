@@ -2,9 +2,10 @@ import type { MemberRole } from "../../src/model/enumerations";
 import type { Change } from "../Change";
 import { leaveCallsIn } from "../calls/calling";
 import { endSharesOf, watchPositionsIn } from "../locations/sharing";
+import { freeGroupsOf } from "./communities";
 import { viewAtLeaving } from "./conversationView";
 import { addEvent } from "./events";
-import { memberRow } from "./membership";
+import { currentMemberIds, memberRow } from "./membership";
 import { closeSpan } from "./sight";
 
 /** Also for somebody who is removed, by `actorId`. */
@@ -25,6 +26,7 @@ export function leaveGroup(change: Change, chatId: string, userId: string, actor
     ),
   );
   if (wasOwner) passOn(change, chatId);
+  if (currentMemberIds(store, chatId).length === 0) freeGroupsOf(change, chatId);
   leaveCallsIn(change, userId, chatId);
 }
 
