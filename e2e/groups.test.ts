@@ -131,6 +131,38 @@ test.each<[string, string, () => Promise<void>]>([
   expect(await field.inputValue()).toBe("Tell nobody about Cleo's surprise party");
 });
 
+test("whom an admin removed can't come back from the community, which the group's owner ends", async () => {
+  const [anaId, benId, cleoId] = await Promise.all(["ana", "ben", "cleo"].map(askAs));
+  await askAs("ana");
+  const town = await api.conversations.createGroup({
+    name: "Town",
+    memberIds: [benId, cleoId],
+    variant: "community",
+  });
+  await api.conversations.setRole(town.id, benId, "admin");
+  await askAs("ben");
+  const family = await api.conversations.createGroup({ name: "Family", memberIds: [anaId] });
+  await api.conversations.setInCommunity(town.id, family.id, true);
+
+  await ben.goto(`${app.addressOf("ben")}/chat/${family.id}/info`);
+  await cleo.goto(`${app.addressOf("cleo")}/community/${town.id}`);
+  await press(cleo, "Family");
+  await cleo.getByLabel("Message", { exact: true }).waitFor();
+  await choose(ben, "Cleo", "Remove from group");
+  await press(ben, "Remove");
+  await cleo.goto(`${app.addressOf("cleo")}/community/${town.id}`);
+  await press(cleo, "Family");
+  await cleo.getByText("Could not join").waitFor();
+  await press(cleo, "OK");
+
+  await api.conversations.leave(town.id);
+  await ben.getByRole("button", { name: /^Part of Town/ }).click();
+  await press(ben, "Take out");
+  await ben.getByText("Part of Town").waitFor({ state: "detached" });
+  await cleo.reload();
+  await cleo.getByText("No groups yet.").waitFor();
+});
+
 /** The path that the group's link leads to. Starts on the group's details. */
 async function inviteByLink(page: Page) {
   await press(page, "Invite via link or QR code");
@@ -161,11 +193,17 @@ async function choose(page: Page, member: string, action: string) {
   await press(page, action);
 }
 
+/** Asks the service as this person from here on. Answers their id. */
+async function askAs(username: string): Promise<string> {
+  await setApiUrl(app.url);
+  const { token, user } = await logIn(username);
+  setApiToken(token);
+  return user.id;
+}
+
 /** Makes today their birthday. */
 async function celebrate(username: string) {
-  await setApiUrl(app.url);
-  const { token } = await logIn(username);
-  setApiToken(token);
+  await askAs(username);
   await api.me.update({ birthday: isoDay().slice(5) });
 }
 

@@ -1,6 +1,7 @@
 import { t } from "../foundation/i18n";
 import { Row } from "../ui/controls/Row";
 import { Section } from "../ui/controls/Section";
+import { CommunityRow } from "./CommunityRow";
 import { PERMISSION_ROWS, useGroupRights, WHO_CAN_CHOICES } from "./groupRights";
 import { useInfoPage } from "./infoPage";
 
@@ -26,6 +27,7 @@ export function PermissionsSection() {
           />
         );
       })}
+      {chat.communityId && <CommunityRow communityId={chat.communityId} />}
     </Section>
   );
 }
