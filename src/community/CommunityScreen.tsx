@@ -8,6 +8,8 @@ import { api } from "../foundation/endpoints";
 import { errorMessage } from "../foundation/errorMessage";
 import { t } from "../foundation/i18n";
 import { goToChat } from "../links/goToChat";
+import { useHiddenChats } from "../locks/chatLock";
+import { BehindChatLock } from "../locks/LockedGate";
 import type { CommunityGroupView } from "../model/views";
 import { confirm, tell } from "../ui/ask";
 import { Button } from "../ui/Button";
@@ -26,14 +28,20 @@ import { useCommunityGroups } from "./useCommunityGroups";
 /** The groups under one roof, with the chat for everybody. */
 export function CommunityScreen() {
   const { id } = useLocalSearchParams<{ id: string }>();
-  return <Community key={id} id={id} />;
+  return (
+    <BehindChatLock conversationId={id}>
+      <Community key={id} id={id} />
+    </BehindChatLock>
+  );
 }
 
 function Community({ id }: { id: string }) {
   const meId = useAuthStore(({ me }) => me?.id ?? "");
   const name = useDbQuery((db) => getConversation(db, id)?.name, [id], ["conversations"]);
   const { admin } = useDbQuery((db) => chatRights(db, id, meId), [id, meId], ["conversation_members"]);
-  const { groups, reload } = useCommunityGroups(id);
+  const hiddenChats = useHiddenChats();
+  const { groups: allGroups, reload } = useCommunityGroups(id);
+  const groups = allGroups?.filter((group) => !hiddenChats.has(group.id)) ?? null;
 
   const takeOut = async (group: CommunityGroupView) => {
     const isSure = await confirm({
@@ -90,12 +98,13 @@ interface AdminButtonsProps {
 
 function AdminButtons({ id, meId, onAdded }: AdminButtonsProps) {
   const theme = useTheme();
+  const hiddenChats = useHiddenChats();
   const [isOpen, setOpen] = useState(false);
   const candidates = useDbQuery(
     (db) => groupsToAdd(db, id, meId),
     [id, meId],
     ["conversations", "conversation_members"],
-  );
+  ).filter((group) => !hiddenChats.has(group.id));
   const bringIn = async (groupId: string) => {
     setOpen(false);
     try {

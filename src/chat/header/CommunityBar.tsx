@@ -3,6 +3,7 @@ import { StyleSheet } from "react-native";
 import { getConversation } from "../../db/conversationQueries";
 import { useDbQuery } from "../../db/liveQuery";
 import { t } from "../../foundation/i18n";
+import { useHiddenChats } from "../../locks/chatLock";
 import { Icon } from "../../ui/Icon";
 import { PressableScale } from "../../ui/PressableScale";
 import { ThemedText } from "../../ui/Text";
@@ -20,7 +21,8 @@ export function CommunityBar() {
     [communityId],
     communityId ? ["conversations"] : [],
   );
-  if (!community || (community.left && !isCommunity)) return null;
+  const isHidden = useHiddenChats().has(communityId ?? "");
+  if (!community || isHidden || (community.left && !isCommunity)) return null;
   return (
     <PressableScale
       accessibilityRole="button"
