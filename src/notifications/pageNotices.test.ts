@@ -39,7 +39,8 @@ test.each<[string, "all" | "mentions" | "none", Partial<Message>, boolean]>([
   addMessage(db, id, 2, message);
   const frame = { type: "event", event: { type: "message.new", message: { id } } } as ServerFrame;
   await noticeOf(frame, db, ME, notifications);
-  expect(notificationPhone.shown.map(({ title }) => title)).toEqual(isShown ? ["Trip"] : []);
+  const shown = notificationPhone.shown.map(({ title, content: { body } }) => [title, body.split(":")[0]]);
+  expect(shown).toEqual(isShown ? [["Trip", "Ana"]] : []);
 });
 
 test("what a new connection brings is told at once, without what was read or deleted meanwhile", async () => {

@@ -82,7 +82,7 @@ export function showSealedPush(
       ...(title && !isDiscreet && { title }),
       ...(badge !== undefined && { badge }),
       ...contentOf(isDiscreet ? all.map(withoutWords) : all, {
-        ...{ to: push.to, seq, conversationId, isDiscreet },
+        ...{ to: push.to, seq, conversationId, isDiscreet, title },
         count: unread.reduce((sum, { count }) => sum + count, fresh.length),
       }),
       channel: MESSAGES_CHANNEL,
@@ -114,7 +114,7 @@ export function retractMessages(gone: ReadonlySet<string>, list: NotificationLis
       const count = Math.max(left.length, countOf(data) - (lines.length - left.length));
       await list.show(id, {
         ...(title && { title }),
-        ...contentOf(left, { to, seq, conversationId, isDiscreet: isDiscreet === true, count }),
+        ...contentOf(left, { to, seq, conversationId, isDiscreet: isDiscreet === true, title, count }),
         channel: MESSAGE_UPDATES_CHANNEL,
         isSilent: true,
       });
@@ -133,12 +133,14 @@ export function sealedNotificationId(messageId: string): string {
   return `sealed-${messageId}`;
 }
 
-/** Newest first, since the phone cuts long ones at their end. */
-export function sealedBody(lines: readonly SealedLine[]): string {
-  if (lines.length === 1) return lines[0].t;
+/** Newest first, since the phone cuts long ones at their end. Says who wrote, unless the title does. */
+export function sealedBody(lines: readonly SealedLine[], title?: string | null): string {
   const hasSeveralSenders = new Set(lines.map(({ s }) => s)).size > 1;
   return lines
-    .map(({ n, t }) => (hasSeveralSenders && n ? `${n}: ${inOneLine(t)}` : inOneLine(t)))
+    .map(({ n, t }) => {
+      const text = lines.length === 1 ? t : inOneLine(t);
+      return n && (hasSeveralSenders || n !== title) ? `${n}: ${text}` : text;
+    })
     .reverse()
     .join("\n");
 }
@@ -149,11 +151,13 @@ interface About {
   seq: unknown;
   conversationId: string;
   isDiscreet: boolean;
+  /** Of the notification: the chat's name, or the sender's. */
+  title: string | null | undefined;
   /** Also of those whose lines had to make room. */
   count: number;
 }
 
-function contentOf(lines: SealedLine[], { to, seq, conversationId, isDiscreet, count }: About) {
+function contentOf(lines: SealedLine[], { to, seq, conversationId, isDiscreet, title, count }: About) {
   const data = {
     ...(typeof to === "string" && { to }),
     ...(typeof seq === "number" && { seq }),
@@ -162,7 +166,7 @@ function contentOf(lines: SealedLine[], { to, seq, conversationId, isDiscreet, c
   };
   return {
     ...(count > 1 && { subtitle: t("{count} new messages", { count }) }),
-    body: isDiscreet ? t(SEALED_FALLBACK) : sealedBody(lines),
+    body: isDiscreet ? t(SEALED_FALLBACK) : sealedBody(lines, title),
     data,
     // Whoever may not read the chat on a locked phone may not write there either.
     ...(!isDiscreet && { category: MESSAGE_CATEGORY }),
