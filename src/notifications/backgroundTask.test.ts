@@ -186,6 +186,23 @@ test.each<[what: string, happens: () => Promise<unknown>, expected: Look[]]>([
   expect(shown).toMatchObject(expected);
 });
 
+test("one account's clearing leaves the other its notification and its reminders", async () => {
+  const [id] = await say("Sunday");
+  await deliver();
+  const plan = (name: string, to: string) =>
+    notifications.schedule(name, { body: "", data: { to }, channel: "reminders" }, { at: 1000 });
+  const names = [`remind-${id}-1000`, `callplan-${id}`];
+  for (const name of names) await plan(name, ben.user.id);
+  await plan(`remind-${id}-2000`, ana.userId);
+  const task = notificationPhone.tasks.get("brevanost.notifications")!;
+  const takeBack = (to: string) => task({ data: { type: "message.gone", messageId: id, to } });
+  await takeBack(ana.userId);
+  expect([...notificationPhone.scheduled.keys()]).toEqual(names);
+  expect(notificationPhone.shown).toHaveLength(1);
+  await takeBack(ben.user.id);
+  expect([notificationPhone.scheduled.size, notificationPhone.shown.length]).toEqual([0, 0]);
+});
+
 test("nothing reminds of a message that was deleted meanwhile", async () => {
   const [id] = await say("Sunday");
   for (const name of [`remind-${id}-1000`, `callplan-${id}`, "remind-other-1000"]) {

@@ -1,3 +1,4 @@
+import type { StoredSignIn } from "../auth/storedSignIn";
 import { db } from "../db/connection";
 import { api } from "../foundation/endpoints";
 import { t } from "../foundation/i18n";
@@ -43,22 +44,34 @@ async function handleEvent(event: unknown): Promise<unknown> {
   return push ? runSealedPush(push) : runCallPush(event.data);
 }
 
-/** Remembered, since the push of the message itself may come later. */
+/**
+ * Remembered, since the push of the message itself may come later. Another account on this phone may have the same
+ * message, and keep it.
+ */
 async function takeBack(messageId: string, to: string | null) {
   const settled = settledMessages(db);
-  for (const name of [messageId, nameForOther(messageId, to)]) settled.add(name);
-  await retractMessages(new Set([messageId]), notifications);
-  await cancelMessageReminders(new Set([messageId]));
-  await notifications.cancel(CALL_PLAN + messageId);
+  settled.add(nameForOther(messageId, to));
+  if (isFor(await ownSignIn(), to)) settled.add(messageId);
+
+  const gone = new Set([messageId]);
+  const isTheirs = (data: unknown) => to === null || [null, to].includes(accountOf(data));
+  const shown = async () => (await notifications.shown()).filter(({ data }) => isTheirs(data));
+  await retractMessages(gone, { ...notifications, shown });
+  await cancelMessageReminders(gone, isTheirs);
+  const callPlan = (await notifications.scheduled()).find(({ id }) => id === CALL_PLAN + messageId);
+  if (callPlan && isTheirs(callPlan.data)) await notifications.cancel(callPlan.id);
 }
 
 async function runSealedPush(push: SealedPush) {
   const signIn = await ownSignIn();
-  const isOwn = signIn.state === "present" && (push.to === null || push.to === signIn.me.id);
-  if (!isOwn) return showForOther(push);
+  if (!isFor(signIn, push.to)) return showForOther(push);
   const own = { ...push, to: signIn.me.id };
   const outcome = await showSealedPush(own, notifications, pushedMessages(db));
   if (outcome !== "duplicate") await reportDelivered(push, signIn.token);
+}
+
+function isFor(signIn: StoredSignIn, to: string | null): signIn is StoredSignIn & { state: "present" } {
+  return signIn.state === "present" && (to === null || to === signIn.me.id);
 }
 
 /** The connection does it where there is one. */

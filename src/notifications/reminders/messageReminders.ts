@@ -46,9 +46,14 @@ export async function hideReminderTitles(isMeant: (data: unknown) => boolean) {
   }
 }
 
-/** All that were set for these messages. */
-export function cancelMessageReminders(messageIds: ReadonlySet<string>): Promise<void> {
-  return cancelReminders((id) => messageIds.has(id.slice(PREFIX.length, id.lastIndexOf("-"))));
+/** All that were set for these messages, or those of them that `isMeant` says. */
+export function cancelMessageReminders(
+  messageIds: ReadonlySet<string>,
+  isMeant: (data: unknown) => boolean = () => true,
+): Promise<void> {
+  return cancelReminders(
+    (id, data) => messageIds.has(id.slice(PREFIX.length, id.lastIndexOf("-"))) && isMeant(data),
+  );
 }
 
 export function cancelConversationReminders(conversationId: string): Promise<void> {
