@@ -79,7 +79,7 @@ test("the app notices what keeps messages away, and when it is mended", async ()
   phone.leave();
   phone.tray.channelsOff.delete("messages");
   phone.open();
-  await ben.see("Messages and calls reach this phone, even while Tolvex is closed.");
+  await ben.see("This phone does not tell whether messages and calls reach it. Send a test.");
 });
 
 test("an answer into a group that the phone hasn't heard of waits there: nobody would get its key", async () => {

@@ -1,6 +1,6 @@
 import { router } from "expo-router";
 import { t, tn } from "../foundation/i18n";
-import { problemsIn } from "../notifications/checkup/androidChecks";
+import { isWholeCheckup, problemsIn } from "../notifications/checkup/androidChecks";
 import { useCheckup } from "../notifications/checkup/useCheckup";
 import { usePagePermission } from "../notifications/checkup/usePagePermission";
 import { notificationSettings } from "../platform/notificationSettings";
@@ -39,8 +39,7 @@ function CheckupRow() {
   const { checks } = useCheckup();
   const problems = problemsIn(checks ?? []);
   const state = checks ? t("Messages and calls reach this phone. Send a test.") : t("Checking…");
-  // A phone that tells nothing is not known to be well.
-  const words = checks?.length === 0 ? t("Send a test notification") : state;
+  const words = checks && !isWholeCheckup(checks) ? t("Send a test notification") : state;
   return (
     <Row
       icon={problems > 0 ? "alert" : "checkmark-done"}

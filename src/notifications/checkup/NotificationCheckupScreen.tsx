@@ -10,7 +10,7 @@ import { Skeleton } from "../../ui/controls/Skeleton";
 import { Screen } from "../../ui/Screen";
 import { ThemedText } from "../../ui/Text";
 import { Spacing } from "../../ui/theme";
-import { type CheckItem, problemsIn } from "./androidChecks";
+import { type CheckItem, isWholeCheckup, problemsIn } from "./androidChecks";
 import { CHECK_TEXT_START, CheckRow } from "./CheckRow";
 import { useCheckup } from "./useCheckup";
 import { useTestPush } from "./useTestPush";
@@ -62,8 +62,7 @@ function leadOf(checks: CheckItem[] | null): string {
       "{count} things keep messages or calls from reaching you while Tolvex is closed.",
     );
   }
-  // Nothing was found because nothing could be looked at.
-  if (checks.length === 0)
+  if (!isWholeCheckup(checks))
     return t("This phone does not tell whether messages and calls reach it. Send a test.");
   return t("Messages and calls reach this phone, even while Tolvex is closed.");
 }

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { NotificationHealth } from "../../platform/notificationContract";
-import { androidChecks, problemsIn } from "./androidChecks";
+import { androidChecks, isWholeCheckup, problemsIn } from "./androidChecks";
 
 const WELL: NotificationHealth = {
   ...{ manufacturer: "google", notificationsOn: true, channelsOff: [], backgroundRestricted: false },
@@ -24,4 +24,10 @@ test.each<[string, Partial<NotificationHealth>, number, string[]]>([
   const checks = androidChecks({ ...WELL, ...health });
   expect(problemsIn(checks)).toBe(problems);
   expect(checks.filter(({ ok }) => !ok).map(({ title }) => title)).toEqual(titles);
+});
+
+test("a phone that doesn't tell whether it stops apps in the background isn't called well", () => {
+  const isSure = (backgroundRestricted: boolean | null) =>
+    isWholeCheckup(androidChecks({ ...WELL, backgroundRestricted }));
+  expect([isSure(false), isSure(null)]).toEqual([true, false]);
 });

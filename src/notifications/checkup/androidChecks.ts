@@ -52,6 +52,11 @@ export function problemsIn(checks: readonly CheckItem[]): number {
   return checks.filter(({ ok, weight }) => !ok && weight === "needed").length;
 }
 
+/** Not every phone tells whether it stops apps in the background. Then to find no fault proves nothing. */
+export function isWholeCheckup(checks: readonly CheckItem[]): boolean {
+  return checks.some(({ id }) => id === "restricted");
+}
+
 function allowed({ notificationsOn }: NotificationHealth): CheckItem {
   const check = { id: "allowed", weight: "needed" } as const;
   return notificationsOn
