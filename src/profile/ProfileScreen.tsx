@@ -1,4 +1,5 @@
 import { useLocalSearchParams } from "expo-router";
+import { useIsFocused } from "expo-router/react-navigation";
 import { StatusBar, StyleSheet, View } from "react-native";
 import Animated from "react-native-reanimated";
 import { useSafeAreaInsets } from "react-native-safe-area-context";
@@ -38,10 +39,9 @@ function Profile({ person, usersById }: ProfileProps) {
   const { bottom } = useSafeAreaInsets();
   const isMe = person.id === meId;
   const scroll = useCoverScroll();
-  const scheme = useScheme();
   return (
     <ThemedView style={styles.page}>
-      <StatusBar barStyle={scroll.pastCover && scheme === "light" ? "dark-content" : "light-content"} />
+      <CoverStatusBar isPast={scroll.pastCover} />
       <Animated.ScrollView
         onScroll={scroll.onScroll}
         scrollEventThrottle={16}
@@ -58,6 +58,13 @@ function Profile({ person, usersById }: ProfileProps) {
       <NavigationBarScrim />
     </ThemedView>
   );
+}
+
+/** Light signs over the cover. The page stays mounted under the next one, which may be light. */
+function CoverStatusBar({ isPast }: { isPast: boolean }) {
+  const scheme = useScheme();
+  if (!useIsFocused()) return null;
+  return <StatusBar barStyle={isPast && scheme === "light" ? "dark-content" : "light-content"} />;
 }
 
 function Stranger() {
