@@ -6,6 +6,7 @@ import Svg, { Defs, RadialGradient, Rect, Stop } from "react-native-svg";
 import { ChatPicture } from "../chats/ChatPicture";
 import { t, tn } from "../foundation/i18n";
 import { statusLine } from "../people/status";
+import { Avatar } from "../ui/Avatar";
 import { Button } from "../ui/Button";
 import { Icon } from "../ui/Icon";
 import { PressableScale } from "../ui/PressableScale";
@@ -79,12 +80,12 @@ function Glow() {
 
 function Picture() {
   const theme = useTheme();
-  const { chat, title, isGroup, members, currentMembers, usersById, meId, canEditGroup, isBusy, show } =
-    useInfoPage();
-  const memberIds = (isGroup ? currentMembers : members).map(({ userId }) => userId);
-  const picture = (
+  const { chat, title, isGroup, members, usersById, meId, canEditGroup, isBusy, show } = useInfoPage();
+  const picture = isGroup ? (
+    <Avatar id={chat.id} name={title} size={PICTURE} avatarBlobId={chat.avatarBlobId} ring />
+  ) : (
     <ChatPicture
-      item={{ conversation: chat, memberIds }}
+      item={{ conversation: chat, memberIds: members.map(({ userId }) => userId) }}
       title={title}
       usersById={usersById}
       meId={meId}

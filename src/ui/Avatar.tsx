@@ -82,7 +82,7 @@ interface GroupAvatarProps {
 /** For a chat without a picture of its own: the faces of up to three members. */
 export function GroupAvatar({ ids, names, size = DEFAULT_SIZE, avatarBlobIds = [] }: GroupAvatarProps) {
   const shown = ids.slice(0, 3);
-  const faceSize = size * 0.62;
+  const faceSize = shown.length > 1 ? size * 0.62 : size;
   const room = size - faceSize;
   return (
     <View style={{ width: size, height: size }}>
