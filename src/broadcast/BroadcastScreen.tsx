@@ -2,7 +2,9 @@ import { LegendList } from "@legendapp/list/react-native";
 import { router, Stack, useLocalSearchParams } from "expo-router";
 import { StyleSheet, View } from "react-native";
 import { useBubbleLook } from "../bubbles/bubbleLook";
+import { useDbQuery } from "../db/liveQuery";
 import { t, tn } from "../foundation/i18n";
+import { useHiddenChats } from "../locks/chatLock";
 import { Gradient } from "../platform/Gradient";
 import { formatStamp } from "../ui/dates";
 import { EmptyState } from "../ui/EmptyState";
@@ -14,6 +16,7 @@ import { Radius, Spacing, useTheme } from "../ui/theme";
 import { BroadcastComposer } from "./BroadcastComposer";
 import { type BroadcastList, type BroadcastSent, useBroadcastStore } from "./broadcastStore";
 import { useListPeople } from "./listPeople";
+import { stillInChats } from "./stillInChats";
 
 /** What went to a list, and the next message to it. The answers come in each person's own chat. */
 export function BroadcastScreen() {
@@ -40,7 +43,15 @@ export function BroadcastScreen() {
 function OpenList({ list }: { list: BroadcastList }) {
   const { id, name } = list;
   const sentToAll = useBroadcastStore(({ sent }) => sent);
-  const sent = sentToAll.filter(({ listId }) => listId === id).reverse();
+  const hiddenChats = useHiddenChats();
+  const sent = useDbQuery(
+    (db) =>
+      stillInChats(db, sentToAll, hiddenChats)
+        .filter(({ listId }) => listId === id)
+        .reverse(),
+    [sentToAll, hiddenChats, id],
+    ["messages"],
+  );
   return (
     <>
       <Stack.Screen

@@ -1,8 +1,12 @@
+import { eq } from "drizzle-orm";
 import { beforeEach, expect, test } from "vitest";
 import type { AppDatabase } from "../db/handle";
 import { openDatabase } from "../db/openDatabase";
+import { messages } from "../db/schema/chats";
 import { kv } from "../db/schema/queues";
+import { addChat, addMessage } from "../db/testing/rows";
 import { MAX_BROADCAST_PEOPLE, useBroadcastStore } from "./broadcastStore";
+import { stillInChats } from "./stillInChats";
 
 let db: AppDatabase;
 const store = useBroadcastStore.getState;
@@ -43,6 +47,22 @@ test("only the last 300 sends are kept, and those of a deleted list go with it",
   expect(reopened().sent).toHaveLength(300);
   store().remove(work);
   expect(reopened().sent.map(({ at }) => at)).toEqual([300, 200, 100]);
+});
+
+test("what is gone from all chats is gone from the list's history, and what is hidden is hidden there", () => {
+  addChat(db, "chat", { kind: "direct" });
+  for (const id of ["a", "b", "c"]) addMessage(db, id, 1, { seq: null });
+  const record = (preview: string, messageIds?: string[]) =>
+    store().record({ listId: "list", preview, at: 1, chats: 1, messageIds });
+  record("From before");
+  record("Gone", ["a", "deleted long ago"]);
+  record("Still there", ["a", "b"]);
+  db.update(messages).set({ deletedAt: 1 }).where(eq(messages.id, "a")).run();
+  const shown = ["Still there", "From before"];
+  expect(stillInChats(db, store().sent).map(({ preview }) => preview)).toEqual(shown);
+  expect(stillInChats(db, store().sent, new Set(["chat"]))).toHaveLength(1);
+  expect(reopened().sent.map(({ preview }) => preview)).toEqual(shown);
+  expect(db.select().from(kv).get()?.value).not.toContain("Gone");
 });
 
 test.each([

@@ -4,6 +4,7 @@ import type { AppDatabase } from "../db/handle";
 import { kv } from "../db/schema/queues";
 import { uuidv7 } from "../model/ids";
 import { isJsonObject } from "../model/json";
+import { stillInChats } from "./stillInChats";
 
 /** People who get the same news, each in their own chat. The service knows nothing of such lists. */
 export interface BroadcastList {
@@ -21,6 +22,8 @@ export interface BroadcastSent {
   at: number;
   /** How many chats it went to. */
   chats: number;
+  /** What it became in them; absent in entries from before these were noted. */
+  messageIds?: string[];
 }
 
 interface Stored {
@@ -72,7 +75,10 @@ export const useBroadcastStore = create<BroadcastStore>()((set, get) => ({
   },
   hydrate(db) {
     attached = db;
-    set(load(db));
+    const { lists, sent } = load(db);
+    const kept = stillInChats(db, sent);
+    set({ lists, sent: kept });
+    if (kept.length < sent.length) write(get());
   },
   reset() {
     attached = null;

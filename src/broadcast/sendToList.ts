@@ -20,10 +20,10 @@ interface ReachedChats {
 export async function broadcastText(list: BroadcastList, text: string, meId: string): Promise<boolean> {
   const { chatIds, missed } = await chatsOfList(list, meId);
   const message = { kind: "text", content: { type: "text", text } } as const;
-  if (chatIds.length > 0) {
-    getEngine().sendMessages(chatIds.map((conversationId) => ({ conversationId, ...message })));
-  }
-  return noteSent(list, text, chatIds.length, missed);
+  const messageIds = getEngine().sendMessages(
+    chatIds.map((conversationId) => ({ conversationId, ...message })),
+  );
+  return noteSent(list, text, chatIds.length, missed, messageIds);
 }
 
 /**
@@ -54,12 +54,18 @@ export async function chatsOfList({ userIds }: BroadcastList, meId: string): Pro
 }
 
 /** Keeps what went to a list, and says how many got it. False when nobody did. */
-export function noteSent(list: BroadcastList, preview: string, chats: number, missed: number): boolean {
+export function noteSent(
+  list: BroadcastList,
+  preview: string,
+  chats: number,
+  missed: number,
+  messageIds: string[],
+): boolean {
   if (chats === 0) {
     toast(t("Nobody on this list can get messages from you now"), "error");
     return false;
   }
-  useBroadcastStore.getState().record({ listId: list.id, preview, at: Date.now(), chats });
+  useBroadcastStore.getState().record({ listId: list.id, preview, at: Date.now(), chats, messageIds });
   const sent = tn(chats, "Sent to 1 chat", "Sent to {count} chats");
   if (missed === 0) toast(sent, "success");
   else

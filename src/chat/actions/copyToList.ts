@@ -16,8 +16,8 @@ export async function copyToList(messages: readonly Forwarded[], list: Broadcast
   for (const chatId of chatIds) {
     if (await canTakeFiles(chatId, messages)) copies.push(...(await copiesFor(messages, chatId)));
   }
-  if (copies.length > 0) getEngine().sendMessages(copies);
+  const messageIds = getEngine().sendMessages(copies);
   const chats = copies.length / messages.length;
   const [{ kind, content }] = messages;
-  return noteSent(list, previewText(kind, content, t), chats, missed + chatIds.length - chats);
+  return noteSent(list, previewText(kind, content, t), chats, missed + chatIds.length - chats, messageIds);
 }
