@@ -154,7 +154,11 @@ async function writeArchive(
     const zip = new ZipWriter(file, giveTurn);
     const entries = new MediaEntries(zip, `${folder}/download`, giveTurn);
     const media = new Map<string, ExportedMedia>();
-    const ids = [...messagesOf(db, chat.ids)].flatMap((some) => some.filter(hasMedia).map(({ id }) => id));
+    const ids: string[] = [];
+    for (const some of messagesOf(db, chat.ids)) {
+      ids.push(...some.filter(hasMedia).map(({ id }) => id));
+      await giveTurn();
+    }
     for (const some of messagesOf(db, ids)) {
       for (const message of some) {
         onProgress({ stage: "media", done: media.size, total: ids.length });
