@@ -14,6 +14,7 @@ export function slideKeys(stats: WrappedStats): SlideKey[] {
     emoji: stats.topEmojis.length === 0,
     media: stats.photos + stats.videos + stats.voiceMinutes === 0,
     top: stats.topMessage === null,
+    awards: !(stats.chatterbox || stats.nightOwl || stats.emojiKing),
   };
   return STORY.filter((key) => !isEmpty[key]);
 }

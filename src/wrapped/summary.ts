@@ -7,18 +7,17 @@ export function summaryOf(
   stats: WrappedStats,
   { title, year, firstNameOf }: { title: string; year: number; firstNameOf: (userId: string) => string },
 ): string {
-  const { total, longestStreak, people, busiestHour, busiestWeekday, topEmojis, photos, voiceMinutes } =
+  const { total, longestStreak, chatterbox, busiestHour, busiestWeekday, topEmojis, photos, voiceMinutes } =
     stats;
   const lines = [
     t("✨ {title} · {year} Wrapped", { title, year }),
     t("💬 {value} messages · 🔥 {longestStreak}-day streak", { value: grouped(total), longestStreak }),
   ];
-  if (people.length > 0) {
-    const [{ userId, share }] = people;
+  if (chatterbox) {
     lines.push(
       t("🗣️ {name} talks the most ({share}%)", {
-        name: firstNameOf(userId),
-        share: Math.round(share * 100),
+        name: firstNameOf(chatterbox.userId),
+        share: Math.round(chatterbox.share * 100),
       }),
     );
   }

@@ -86,6 +86,7 @@ test("people, hours, media and prizes", () => {
       { userId: BEN, messages: 4, share: 4 / 9 },
       { userId: ME, messages: 1, share: 1 / 9 },
     ],
+    chatterbox: null,
     ...{ busiestHour: 9, busiestWeekday: 1 },
     // The skin tone belongs to a reaction, but ends an emoji in a text.
     topEmojis: [
@@ -151,6 +152,8 @@ describe("the summary for the chat", () => {
     say("05-02T21:10", "hi", ANA);
     say("05-02T21:10", "", ANA, { kind: "video" });
     expect(summary().split("\n")).toHaveLength(4);
+    for (const text of ["as much", "as Ana"]) say("05-02T21:10", text, BEN);
+    expect(summary()).not.toContain("talks the most");
   });
 });
 

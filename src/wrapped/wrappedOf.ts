@@ -1,10 +1,18 @@
 import { stripFormatting } from "../model/formatting";
 import type { WrappedMessage, WrappedReaction } from "./wrappedData";
 
+interface PersonsShare {
+  userId: string;
+  messages: number;
+  share: number;
+}
+
 export interface WrappedStats {
   total: number;
   /** Who wrote, most first. The share is a part of 1. */
-  people: { userId: string; messages: number; share: number }[];
+  people: PersonsShare[];
+  /** Nobody when several wrote most. */
+  chatterbox: PersonsShare | null;
   firstAt: number | null;
   /** Days with messages. */
   activeDays: number;
@@ -67,6 +75,10 @@ export function wrappedOf(
   }
   for (const { emoji } of reactions) emojis.add(emoji);
 
+  const people = senders
+    .ranked()
+    .map(([userId, count]) => ({ userId, messages: count, share: count / total }));
+  const [first, second] = people;
   const [nightOwl] = nights.ranked();
   const [emojiKing] = emojisBySender
     .entries()
@@ -74,7 +86,8 @@ export function wrappedOf(
     .sort((a, b) => b.perMessage - a.perMessage);
   return {
     total,
-    people: senders.ranked().map(([userId, count]) => ({ userId, messages: count, share: count / total })),
+    people,
+    chatterbox: first && first.messages !== second?.messages ? first : null,
     firstAt,
     activeDays: days.size,
     longestStreak: longestRun(days),

@@ -10,7 +10,7 @@ import { useWrappedYear } from "../wrappedYear";
 export function AwardsSlide() {
   const { stats, nameOf } = useWrappedYear();
   const awards = [
-    { emoji: "🗣️", title: t("Chatterbox"), winner: stats.people.at(0) },
+    { emoji: "🗣️", title: t("Chatterbox"), winner: stats.chatterbox },
     { emoji: "🦉", title: t("Night owl"), winner: stats.nightOwl },
     { emoji: "👑", title: t("Emoji royalty"), winner: stats.emojiKing },
   ];

@@ -12,13 +12,17 @@ const SHOWN_PEOPLE = 5;
 
 export function PeopleSlide() {
   const { stats, nameOf, userOf, isMe } = useWrappedYear();
-  const [{ userId: first }] = stats.people;
+  const { chatterbox } = stats;
   return (
     <>
       <Kicker>{t("The talkers")}</Kicker>
-      <Title>
-        {isMe(first) ? t("You talk the most") : t("{name} talks the most", { name: nameOf(first) })}
-      </Title>
+      {chatterbox && (
+        <Title>
+          {isMe(chatterbox.userId)
+            ? t("You talk the most")
+            : t("{name} talks the most", { name: nameOf(chatterbox.userId) })}
+        </Title>
+      )}
       <View style={styles.rows}>
         {stats.people.slice(0, SHOWN_PEOPLE).map(({ userId, messages, share }, index) => (
           <In key={userId} delay={200 + 120 * index}>
