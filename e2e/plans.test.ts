@@ -58,7 +58,12 @@ test("three people share a weekend's costs, one of them offline for half of it",
   }
   await press(ana, "Record that Ben paid you");
   await press(ana, "Record");
+  // Both write the same payment down, Ana while Cleo is asked.
   await press(cleo, "Record that you paid Ana");
+  await cleo.getByText("Record this payment?").waitFor();
+  await press(ana, "Record that Cleo paid you");
+  await press(ana, "Record");
+  await cleo.getByText("Everyone is even.").waitFor();
   await press(cleo, "Record");
   for (const page of people) await page.getByText("Everyone is even.").waitFor();
   expect(await ben.getByRole("tab", { name: "Expenses 4" }).count()).toBe(1);

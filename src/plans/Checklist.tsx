@@ -62,10 +62,8 @@ function saveItem(
   { id, planId, text, assigneeId, position, doneAt }: PlanItem,
   change: { done?: boolean; assigneeId?: string | null },
 ) {
-  getEngine().saveChecklistItem({
-    ...{ id, planId, text, assigneeId, position, done: doneAt !== null },
-    ...change,
-  });
+  const seen = { id, planId, text, assigneeId, position, done: doneAt !== null };
+  getEngine().saveChecklistItem({ ...seen, ...change }, seen);
 }
 
 function NewItem({ planId, items }: Pick<ChecklistProps, "planId" | "items">) {

@@ -2,6 +2,7 @@ import { Stack } from "expo-router";
 import { useMemo, useRef, useState } from "react";
 import { StyleSheet, View } from "react-native";
 import { useAuthStore } from "../auth/authStore";
+import { db } from "../db/connection";
 import { getConversation } from "../db/conversationQueries";
 import { useDbQuery } from "../db/liveQuery";
 import { t } from "../foundation/i18n";
@@ -28,13 +29,13 @@ import {
   splitOrder,
 } from "./expenseForm";
 import { PersonPicker } from "./PersonPicker";
+import { paymentId } from "./paymentId";
 import { type Expense, getExpense, type Plan } from "./planQueries";
 import { ReceiptField } from "./ReceiptField";
 import { SplitRows } from "./SplitRows";
 import { usePlanPeople } from "./usePlanPeople";
 import { useReceipt } from "./useReceipt";
 import { WhatField } from "./WhatField";
-import { withOthersEdits } from "./withOthersEdits";
 
 interface ExpenseEditorProps {
   plan: Plan;
@@ -74,14 +75,12 @@ export function ExpenseEditor({ plan, expenseId = "" }: ExpenseEditorProps) {
   const save = () => {
     // The page takes a moment to close, and takes taps meanwhile.
     if (!canSave || isDone.current) return;
-    const latest = stored ? withOthersEdits(form, start, formOf(stored, currency)) : form;
-    const latestSplit = splitOf(latest, order, currency);
-    const ids = { id: stored?.id ?? newId, planId: plan.id };
-    // Another amount may not go with the parts that were typed here.
-    const expense = latestSplit.canSave
-      ? expenseFrom(latest, latestSplit, ids)
-      : expenseFrom(form, split, ids);
-    getEngine().saveExpense(expense);
+    const { payerId: from, recipientId: to } = form;
+    const { amountMinor } = split;
+    const id = isPayment && to ? paymentId(db, plan.id, { from, to, amountMinor }) : newId;
+    const ids = { id: stored?.id ?? id, planId: plan.id };
+    const seen = stored && expenseFrom(start, splitOf(start, order, currency), ids);
+    getEngine().saveExpense(expenseFrom(form, split, ids), seen);
     isDone.current = true; // not before: on a full phone it fails, and can be tried again
     haptics.play("success");
     leave();

@@ -29,7 +29,6 @@ import { type PlanForm, planForm, planFrom, withStart } from "./planForm";
 import { getPlan, hasExpenses, type Plan } from "./planQueries";
 import { planDates } from "./planTime";
 import { titleWithEmoji } from "./planWords";
-import { withOthersEdits } from "./withOthersEdits";
 
 const DAYS_BACK = 60;
 const START_DAYS = 500;
@@ -61,18 +60,24 @@ export function PlanEditor({ plan, conversationId }: PlanEditorProps) {
     [plan, meId],
     ["conversations", "conversation_members"],
   );
+  // Removed from the group meanwhile: what is saved now would stay on this phone alone.
+  const hasLeft = useDbQuery(
+    (from) => getConversation(from, conversationId)?.left ?? false,
+    [conversationId],
+    ["conversations"],
+  );
   const today = isoDay();
-  const canSave = planFrom(form, { id: newId, conversationId }) !== null;
+  const canSave = !hasLeft && planFrom(form, { id: newId, conversationId }) !== null;
 
   const save = () => {
     const id = plan?.id ?? newId;
-    const latest = plan ? withOthersEdits(form, start, planForm(plan)) : form;
-    const input = planFrom(withStart(latest, latest.startsOn), { id, conversationId });
+    const input = planFrom(form, { id, conversationId });
     // The page takes a moment to close, and takes taps meanwhile.
-    if (!input || isDone.current) return;
+    if (!input || hasLeft || isDone.current) return;
     // The amounts that are there already were meant in it, also one that came a moment ago.
     const stored = hasExpenses(db, id) ? getPlan(db, id) : undefined;
-    getEngine().savePlan({ ...input, currency: stored?.currency ?? input.currency });
+    const seen = plan && planFrom(start, { id, conversationId });
+    getEngine().savePlan({ ...input, currency: stored?.currency ?? input.currency }, seen ?? undefined);
     isDone.current = true; // not before: on a full phone it fails, and can be tried again
     if (plan) leave();
     else router.replace({ pathname: "/plan/[planId]", params: { planId: id } });
@@ -154,6 +159,11 @@ export function PlanEditor({ plan, conversationId }: PlanEditorProps) {
         onChange={(next) => change({ currency: next })}
       />
       <View style={styles.gap} />
+      {hasLeft && (
+        <ThemedText type="bodyStrong" style={[styles.problem, { color: theme.danger }]}>
+          {t("You are no longer in this conversation.")}
+        </ThemedText>
+      )}
       <Button
         title={plan ? t("Save") : t("Create plan")}
         icon={plan ? "checkmark" : "sparkles"}
@@ -190,4 +200,5 @@ const styles = StyleSheet.create({
   dates: { alignItems: "center", flexDirection: "row", gap: Spacing.three },
   words: { flex: 1, gap: Spacing.half },
   gap: { flexGrow: 1 },
+  problem: { textAlign: "center" },
 });

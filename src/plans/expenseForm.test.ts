@@ -13,7 +13,6 @@ import {
   withToggled,
 } from "./expenseForm";
 import type { Expense } from "./planQueries";
-import { withOthersEdits } from "./withOthersEdits";
 
 const PEOPLE = ["me", "ana", "ben"];
 const form = (changes: Partial<ExpenseForm>): ExpenseForm => ({ ...newExpense("me"), ...changes });
@@ -101,11 +100,4 @@ test("a payment takes nothing along from the expense that it began as", () => {
     ...{ title: "", splitMode: "amounts", category: null, receiptBlobId: null },
     parts: [{ userId: "ana", amountMinor: 1000 }],
   });
-});
-
-test("what two people put right at once stays: each field as it was edited last", () => {
-  const start = form({ amountText: "90", title: "Diner" });
-  const here = { ...start, title: "Dinner" };
-  const there = { ...start, title: "Diner!", amountText: "120", includedIds: new Set(["ana"]) };
-  expect(withOthersEdits(here, start, there)).toEqual({ ...there, title: "Dinner" });
 });

@@ -2,12 +2,12 @@ import { db } from "../db/connection";
 import type { User } from "../db/peopleQueries";
 import { t } from "../foundation/i18n";
 import { isoDay } from "../foundation/rules/days";
-import { uuidv7 } from "../model/ids";
 import type { Payment } from "../model/money";
 import { getEngine } from "../sync/engineInUse";
 import { confirm } from "../ui/ask";
 import { formatMoney } from "./amounts";
-import { type Plan, planTotals } from "./planQueries";
+import { paymentId } from "./paymentId";
+import { getExpense, type Plan } from "./planQueries";
 import { firstName } from "./usePlanPeople";
 
 interface Around {
@@ -28,16 +28,13 @@ export async function settle(payment: Payment, { plan, usersById, meId }: Around
       : to === meId
         ? t("{payer} paid you {money}.", { payer, money })
         : t("{payer} paid {payee} {money}.", { payer, payee, money });
+  // As of now: the other person may record it while this one is asked.
+  const id = paymentId(db, plan.id, payment);
   if (!(await confirm({ title: t("Record this payment?"), message, action: t("Record") }))) return;
-  if (!isOwed(payment, planTotals(db, plan.id, meId).balances)) return;
+  if (getExpense(db, id)) return;
   getEngine().saveExpense({
-    ...{ id: uuidv7(), planId: plan.id, kind: "transfer", title: "", amountMinor, paidBy: from },
+    ...{ id, planId: plan.id, kind: "transfer", title: "", amountMinor, paidBy: from },
     ...{ splitMode: "amounts", parts: [{ userId: to, amountMinor }], category: null },
     ...{ spentOn: isoDay(), receiptBlobId: null },
   });
-}
-
-/** The other person may have recorded it while this one was asked. */
-function isOwed({ from, to, amountMinor }: Payment, balances: ReadonlyMap<string, number>): boolean {
-  return -(balances.get(from) ?? 0) >= amountMinor && (balances.get(to) ?? 0) >= amountMinor;
 }

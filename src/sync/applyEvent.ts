@@ -184,7 +184,8 @@ function applyChange(db: AppDatabase, event: ConversationEvent, account: SyncAcc
     case "checklist.saved":
     case "checklist.deleted":
       account.planChanges++;
-      return applyPlanEvent(db, event);
+      account.hasQueued = applyPlanEvent(db, event, account.meId) || account.hasQueued;
+      return;
   }
 }
 

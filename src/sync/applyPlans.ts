@@ -6,6 +6,7 @@ import { type OutboxOp, outbox } from "../db/schema/queues";
 import { writeRows } from "../db/writeRows";
 import type { ConversationEvent } from "../model/events";
 import type { ChecklistItemView, ExpenseView, PlansResponse, PlanView } from "../model/plans";
+import { forgetOwnEdits, ownEdits, type PlanSave, settleOwnEdit, withOwnEdit } from "./ownPlanEdits";
 import { msOr, msOrNull } from "./times";
 
 export const PLAN_OPS: OutboxOp[] = [
@@ -17,38 +18,62 @@ export const PLAN_OPS: OutboxOp[] = [
   "checklist.delete",
 ];
 
+const BY_ID = { key: ["id" as const] };
+
 type PlanEvent = Extract<ConversationEvent, { type: `${"plan" | "expense" | "checklist"}.${string}` }>;
 
-export function applyPlanEvent(db: AppDatabase, event: PlanEvent) {
+/** True when it has made another save necessary, which is queued then. */
+export function applyPlanEvent(db: AppDatabase, event: PlanEvent, meId: string): boolean {
+  const source = event.actorId === meId ? "own event" : "other event";
   switch (event.type) {
     case "plan.saved":
-      return applyPlan(db, event.plan);
-    case "plan.deleted":
-      return removePlan(db, event.planId);
+      writeRows(db, plans, [withOwnEdit(db, "plan.save", withTimes(event.plan), source)], BY_ID);
+      return settleOwnEdit(db, "plan.save", event.plan.id);
     case "expense.saved":
-      return applyExpense(db, event.expense);
-    case "expense.deleted":
-      return void db.delete(planExpenses).where(eq(planExpenses.id, event.expenseId)).run();
+      writeRows(db, planExpenses, [withOwnEdit(db, "expense.save", withTimes(event.expense), source)], BY_ID);
+      return settleOwnEdit(db, "expense.save", event.expense.id);
     case "checklist.saved":
-      return applyPlanItem(db, event.item);
+      writeRows(db, planItems, [withOwnEdit(db, "checklist.save", itemRow(event.item), source)], BY_ID);
+      return settleOwnEdit(db, "checklist.save", event.item.id);
+    case "plan.deleted":
+      removePlan(db, event.planId);
+      return false;
+    case "expense.deleted":
+      removeExpense(db, event.expenseId);
+      return false;
     case "checklist.deleted":
-      return void db.delete(planItems).where(eq(planItems.id, event.itemId)).run();
+      removePlanItem(db, event.itemId);
+      return false;
   }
 }
 
 export function applyPlan(db: AppDatabase, plan: PlanView) {
-  writeRows(db, plans, [withTimes(plan)], { key: ["id"] });
+  writeRows(db, plans, [withTimes(plan)], BY_ID);
 }
 
 export function applyExpense(db: AppDatabase, expense: ExpenseView) {
-  writeRows(db, planExpenses, [withTimes(expense)], { key: ["id"] });
+  writeRows(db, planExpenses, [withTimes(expense)], BY_ID);
 }
 
 export function applyPlanItem(db: AppDatabase, item: ChecklistItemView) {
-  writeRows(db, planItems, [itemRow(item)], { key: ["id"] });
+  writeRows(db, planItems, [itemRow(item)], BY_ID);
+}
+
+export function removeExpense(db: AppDatabase, id: string) {
+  forgetOwnEdits(db, [id]);
+  db.delete(planExpenses).where(eq(planExpenses.id, id)).run();
+}
+
+export function removePlanItem(db: AppDatabase, id: string) {
+  forgetOwnEdits(db, [id]);
+  db.delete(planItems).where(eq(planItems.id, id)).run();
 }
 
 export function removePlan(db: AppDatabase, planId: string) {
+  for (const table of [planExpenses, planItems]) {
+    const entries = db.select({ id: table.id }).from(table).where(eq(table.planId, planId)).all();
+    forgetOwnEdits(db, [planId, ...entries.map(({ id }) => id)]);
+  }
   db.delete(planExpenses).where(eq(planExpenses.planId, planId)).run();
   db.delete(planItems).where(eq(planItems.planId, planId)).run();
   db.delete(plans).where(eq(plans.id, planId)).run();
@@ -64,7 +89,7 @@ export function replacePlans(db: AppDatabase, conversationIds: string[], list: P
     .where(and(oneOf(plans.conversationId, conversationIds), not(stays)))
     .all();
   for (const { id } of gone) removePlan(db, id);
-  writeRows(db, plans, list.filter(isNone(waiting)).map(withTimes), { key: ["id"] });
+  writeRows(db, plans, withOwnEdits(db, "plan.save", list.map(withTimes), waiting), BY_ID);
 }
 
 /** Everything that the service knows of a chat's plans. */
@@ -78,16 +103,13 @@ export function applyPlansResponse(db: AppDatabase, conversationId: string, answ
         .where(and(eq(table.conversationId, conversationId), not(oneOf(table.id, [...waiting]))))
         .run();
     }
-    const expenses = answer.expenses.filter(isNone(waiting)).map(withTimes);
-    writeRows(tx, planExpenses, expenses, { key: ["id"] });
-    writeRows(tx, planItems, answer.items.filter(isNone(waiting)).map(itemRow), { key: ["id"] });
+    const [expenses, items] = [answer.expenses.map(withTimes), answer.items.map(itemRow)];
+    writeRows(tx, planExpenses, withOwnEdits(tx, "expense.save", expenses, waiting), BY_ID);
+    writeRows(tx, planItems, withOwnEdits(tx, "checklist.save", items, waiting), BY_ID);
   });
 }
 
-/**
- * The plans, expenses and items that were changed here and not delivered yet. The service's lists don't show these
- * changes, and would undo them.
- */
+/** The plans, expenses and items that were changed here and not delivered yet. */
 function waitingEntries(db: AppDatabase): Set<string> {
   const changes = db.select({ payload: outbox.payload }).from(outbox).where(oneOf(outbox.op, PLAN_OPS)).all();
   return new Set(
@@ -95,8 +117,22 @@ function waitingEntries(db: AppDatabase): Set<string> {
   );
 }
 
-function isNone(ids: Set<string>) {
-  return ({ id }: { id: string }) => !ids.has(id);
+/** The service's list doesn't show what waits here, and would undo it. */
+function withOwnEdits<Row extends { id: string; conversationId: string }>(
+  db: AppDatabase,
+  save: PlanSave,
+  listed: Row[],
+  waiting: ReadonlySet<string>,
+): Row[] {
+  const edited = ownEdits(db);
+  forgetOwnEdits(
+    db,
+    listed.map(({ id }) => id).filter((id) => edited.has(id) && !waiting.has(id)),
+  );
+  return listed.flatMap((row) => {
+    if (!waiting.has(row.id)) return row;
+    return edited.has(row.id) ? withOwnEdit(db, save, row, "list") : [];
+  });
 }
 
 function withTimes<Entry extends { createdAt: string; updatedAt: string }>(entry: Entry) {

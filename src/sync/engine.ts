@@ -63,6 +63,7 @@ export class SyncEngine {
       onSending: (messageId) => this.uploads.giveUpPicture(messageId),
       onSent: (tx, chat, message) => clearOwn(tx, chat, [message], this.account),
       onPlanRejected: (conversationId) => void this.plans.loadPlans(conversationId),
+      maySavePlans: (conversationId) => this.plans.maySave(conversationId),
       onRefused: ({ op }) => {
         const operation = REFUSED[op];
         if (operation) onRefused(operation);
@@ -204,24 +205,24 @@ export class SyncEngine {
     this.messages.setTyping(conversationId, isTyping);
   }
 
-  savePlan(plan: SavePlanInput) {
-    this.plans.savePlan(plan);
+  savePlan(plan: SavePlanInput, seen?: SavePlanInput) {
+    this.plans.savePlan(plan, seen);
   }
 
   deletePlan(planId: string) {
     this.plans.deletePlan(planId);
   }
 
-  saveExpense(expense: SaveExpenseInput) {
-    this.plans.saveExpense(expense);
+  saveExpense(expense: SaveExpenseInput, seen?: SaveExpenseInput) {
+    this.plans.saveExpense(expense, seen);
   }
 
   deleteExpense(expenseId: string) {
     this.plans.deleteExpense(expenseId);
   }
 
-  saveChecklistItem(item: SaveChecklistItemInput) {
-    this.plans.saveChecklistItem(item);
+  saveChecklistItem(item: SaveChecklistItemInput, seen?: SaveChecklistItemInput) {
+    this.plans.saveChecklistItem(item, seen);
   }
 
   deleteChecklistItem(itemId: string) {

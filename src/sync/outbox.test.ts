@@ -50,7 +50,13 @@ function newOutbox(more: Partial<OutboxDependencies> = {}) {
   return new Outbox({
     ...{ db, clock, transport: socket, meId: ME, log: nothing },
     ...{ seal: async (frame) => frame, restSend: () => Promise.reject(timeout) },
-    ...{ onSending: nothing, onSent: nothing, onPlanRejected: nothing, onRest: nothing },
+    ...{
+      onSending: nothing,
+      onSent: nothing,
+      maySavePlans: () => true,
+      onPlanRejected: nothing,
+      onRest: nothing,
+    },
     serverNow: () => clock.now(),
     onRefused: ({ op }) => refused.push(op),
     ...more,

@@ -1,5 +1,6 @@
 import { and, eq, gt, isNotNull, isNull, min, ne, sql } from "drizzle-orm";
 import { undoReaction } from "../crypto/sealedReactions";
+import { oneOf } from "../db/batches";
 import type { AppDatabase, Transaction } from "../db/handle";
 import { conversations, messages, pins } from "../db/schema/chats";
 import { outbox, pendingUploads } from "../db/schema/queues";
@@ -13,6 +14,7 @@ import { isEditOf, waitingEdits } from "./applyEdits";
 import type { Clock, Timer } from "./clock";
 import type { Log, SyncDependencies, SyncTransport } from "./dependencies";
 import { listEdits } from "./editHistory";
+import { forgetOwnEdits, isPlanSave, settleOwnEdit, withLatestPlan } from "./ownPlanEdits";
 import { canStillReword } from "./polls";
 import { restoreRefusedEdit } from "./restoreRefusedEdit";
 import { undoDeletion } from "./undoDeletion";
@@ -20,6 +22,8 @@ import { undoDeletion } from "./undoDeletion";
 const MAX_BACKOFF_MS = 30_000;
 const BACKOFF_SPREAD_MS = 500;
 const SOCKET_ATTEMPTS = 3;
+/** So long a save waits at most for what others have made of its plan. */
+const HOLD_MS = 10_000;
 
 const PLAN_OPS: ReadonlySet<string> = new Set([
   "plan.save",
@@ -44,6 +48,8 @@ export interface OutboxDependencies extends Pick<SyncDependencies, "restSend" | 
   onSending(messageId: string): void;
   onSent(tx: Transaction, conversationId: string, message: { id: string; seq: number }): void;
   onPlanRejected(conversationId: string): void;
+  /** False while it isn't known what others have made of a chat's plans. */
+  maySavePlans(conversationId: string): boolean;
   /** What the operation had changed here was undone. */
   onRefused(row: OutboxRow): void;
   /** All that could go has gone, for now. */
@@ -78,6 +84,16 @@ export class Outbox {
       .update(outbox)
       .set({ nextAttemptAt: 0 })
       .where(and(gt(outbox.attempts, 0), gt(outbox.nextAttemptAt, 0)))
+      .run();
+    void this.drain();
+  }
+
+  /** Now the chat's plans are known again. */
+  releasePlans(conversationId: string) {
+    this.dependencies.db
+      .update(outbox)
+      .set({ nextAttemptAt: 0 })
+      .where(and(eq(outbox.conversationId, conversationId), oneOf(outbox.op, [...PLAN_OPS])))
       .run();
     void this.drain();
   }
@@ -138,15 +154,17 @@ class Road {
 
   /** False when nothing more can go for now. */
   private async deliver(row: OutboxRow): Promise<boolean> {
-    const { db, transport, restSend, seal, serverNow, onSending } = this.dependencies;
+    const { db, transport, restSend, seal, serverNow, onSending, maySavePlans } = this.dependencies;
     const overRest = row.op === "message.send" && row.attempts >= SOCKET_ATTEMPTS;
     if (!overRest && transport.state !== "open") return false;
+    const wasHeld = row.nextAttemptAt > 0;
+    if (isPlanSave(row.op) && !wasHeld && !maySavePlans(row.conversationId)) return this.hold(row);
     try {
       if (rewordsTooLate(db, row, serverNow()))
         throw new TransportError("forbidden", "Too late to reword a poll");
       if (row.op === "message.send") onSending(String(row.payload.id));
       // Sealed anew each time: who may read it can have changed since the last attempt.
-      const sealed = await seal(toFrame(row));
+      const sealed = await seal(toFrame(withLatestPlan(db, row)));
       if (this.isStopped) return false;
       if (!this.isQueued(row)) return true; // taken back meanwhile
       if (sealsForeignWords(db, sealed))
@@ -161,6 +179,7 @@ class Road {
       db.transaction((tx) => {
         if (row.op === "message.send") this.takeSent(tx, row, answer);
         tx.delete(outbox).where(eq(outbox.id, row.id)).run();
+        if (isPlanSave(row.op)) settleOwnEdit(tx, row.op, String(row.payload.id));
       });
       return true;
     } catch (error) {
@@ -186,11 +205,21 @@ class Road {
     log("outbox op failed permanently", { op: row.op, code: codeOf(error), message: errorText(error) });
     const isUndone = db.transaction((tx) => {
       const { changes } = tx.delete(outbox).where(eq(outbox.id, row.id)).run();
+      if (isPlanSave(row.op)) forgetOwnEdits(tx, [String(row.payload.id)]);
       // Taken back meanwhile, it has nothing to undo any more.
       return changes > 0 && undo(tx, row, meId, isForbidden(error));
     });
     if (PLAN_OPS.has(row.op)) onPlanRejected(row.conversationId);
     if (isUndone) onRefused(row);
+    return true;
+  }
+
+  private hold(row: OutboxRow): true {
+    const { db, clock } = this.dependencies;
+    db.update(outbox)
+      .set({ nextAttemptAt: clock.now() + HOLD_MS })
+      .where(eq(outbox.id, row.id))
+      .run();
     return true;
   }
 

@@ -1,7 +1,8 @@
 import { expect, test } from "vitest";
 import { planExpenses, planItems, plans } from "../db/schema/places";
+import type { ConversationEvent } from "../model/events";
 import { uuidv7 } from "../model/ids";
-import type { PlansResponse } from "../model/plans";
+import type { ChecklistItemView, ExpenseView, PlansResponse, PlanView } from "../model/plans";
 import { settled } from "./testing/TestClock";
 import { CHAT, ME, testEngine } from "./testing/testEngine";
 
@@ -115,4 +116,78 @@ test("records keep who made them and who ticked them", () => {
   engine.saveChecklistItem({ ...ITEM, done: false });
   expect(db.select().from(planItems).get()).toMatchObject({ doneBy: null, doneAt: null });
   expect(queued().map(({ op }) => op)).toEqual(["plan.save", "checklist.save", "checklist.save"]);
+});
+
+const at = "2026-01-01T10:00:00.000Z";
+const made = { createdBy: BEN, createdAt: at, updatedAt: at };
+
+/** A chat in which Ben has made the plan with its expense and item. */
+function sharedPlan() {
+  const phone = testEngine();
+  const { engine, transport } = phone;
+  let seq = 0;
+  engine.start();
+  const tell = (event: Partial<ConversationEvent>, actorId = BEN) =>
+    transport.receive({
+      type: "event",
+      event: { conversationId: CHAT, seq: ++seq, actorId, createdAt: at, ...event } as ConversationEvent,
+    });
+  const { done: _, ...item } = ITEM;
+  const records: { plan: PlanView; expense: ExpenseView; item: ChecklistItemView } = {
+    plan: { ...PLAN, ...made },
+    expense: { ...EXPENSE, conversationId: CHAT, ...made },
+    item: { ...item, conversationId: CHAT, doneBy: null, doneAt: null, ...made },
+  };
+  const say = {
+    expense: (change: Partial<ExpenseView>, actorId?: string) =>
+      tell({ type: "expense.saved", expense: { ...records.expense, ...change }, created: false }, actorId),
+    item: (change: Partial<ChecklistItemView>) =>
+      tell({ type: "checklist.saved", item: { ...records.item, ...change } }),
+  };
+  tell({ type: "plan.saved", plan: records.plan, created: true });
+  say.expense({});
+  say.item({});
+  const expense = () => phone.db.select().from(planExpenses).get()!;
+  return { ...phone, say, expense };
+}
+
+test("a correction that waits for a connection takes back nothing that others corrected meanwhile", async () => {
+  const { engine, db, transport, say, expense } = sharedPlan();
+  await settled();
+  engine.saveExpense({ ...EXPENSE, title: "Supper" }, EXPENSE);
+  engine.saveChecklistItem({ ...ITEM, done: false, assigneeId: BEN }, { ...ITEM, done: false });
+  say.expense({ amountMinor: 6000, parts: [{ userId: ME, amountMinor: 6000 }], category: "food" });
+  say.item({ doneBy: BEN, doneAt: at });
+  await settled();
+  const both = { title: "Supper", amountMinor: 6000, category: "food" };
+  expect(expense()).toMatchObject(both);
+
+  transport.become("open");
+  transport.receive({ type: "sync.done" });
+  await settled();
+  const saves = transport.requests.filter(({ type }) => type.endsWith(".save"));
+  expect(saves).toMatchObject([both, { assigneeId: BEN, done: true }]);
+  expect(db.select().from(planItems).get()).toMatchObject({ assigneeId: BEN, doneBy: BEN });
+});
+
+test("a save that overtook somebody else's on its way goes once more, with both, and then no more", async () => {
+  const { engine, transport, say, expense } = sharedPlan();
+  transport.become("open");
+  engine.saveExpense({ ...EXPENSE, title: "Supper" }, EXPENSE);
+  await settled();
+  const amount = { amountMinor: 6000, parts: [{ userId: ME, amountMinor: 6000 }] };
+  say.expense(amount); // the service had it first
+  expect(expense()).toMatchObject({ title: "Supper", ...amount });
+  say.expense({ title: "Supper" }, ME);
+  await settled();
+  const saves = () => transport.requests.filter(({ type }) => type === "expense.save");
+  expect(saves()).toMatchObject([
+    { title: "Supper", amountMinor: 1250 },
+    { title: "Supper", ...amount },
+  ]);
+
+  say.expense({ title: "Supper", ...amount }, ME);
+  say.expense({ title: "Dinner" });
+  await settled();
+  expect([saves().length, expense().title]).toEqual([2, "Dinner"]);
 });

@@ -11,21 +11,30 @@ import {
   applyPlanItem,
   applyPlansResponse,
   PLAN_OPS,
+  removeExpense,
   removePlan,
+  removePlanItem,
 } from "./applyPlans";
 import type { SyncContext } from "./dependencies";
 import { enqueueOp } from "./enqueueOp";
+import { forgetSentEdits, isUnchanged, noteOwnEdit, withOthersChanges } from "./ownPlanEdits";
 
 /** The plans of a chat, with their shared expenses and checklists. */
 export class PlanOps {
   /** The chats whose plans are here in full. Events keep them so. */
   private readonly loaded = new Set<string>();
+  /** The chats whose plans have changed without a word, and are asked for just now. */
+  private readonly outdated = new Set<string>();
 
   constructor(private readonly context: SyncContext) {}
 
-  savePlan(plan: SavePlanInput) {
-    const stored = this.context.db.select().from(plans).where(eq(plans.id, plan.id)).get();
+  /** `seen`: the record as the person saw it when they began. What others have changed in it since stays. */
+  savePlan(written: SavePlanInput, seen?: SavePlanInput) {
+    const stored = this.context.db.select().from(plans).where(eq(plans.id, written.id)).get();
+    const plan = withOthersChanges("plan.save", stored, seen, written);
+    if (seen && isUnchanged("plan.save", stored, plan)) return;
     this.change(plan.conversationId, "plan.save", { ...plan }, (tx, now) => {
+      noteOwnEdit(tx, "plan.save", plan);
       applyPlan(tx, { ...plan, ...this.stamps(stored, now) });
     });
   }
@@ -36,12 +45,15 @@ export class PlanOps {
     this.change(plan.conversationId, "plan.delete", { planId }, (tx) => removePlan(tx, planId));
   }
 
-  saveExpense(expense: SaveExpenseInput) {
-    const plan = this.findPlan(expense.planId);
+  saveExpense(written: SaveExpenseInput, seen?: SaveExpenseInput) {
+    const plan = this.findPlan(written.planId);
     if (!plan) return;
     const { conversationId } = plan;
-    const stored = this.context.db.select().from(planExpenses).where(eq(planExpenses.id, expense.id)).get();
+    const stored = this.context.db.select().from(planExpenses).where(eq(planExpenses.id, written.id)).get();
+    const expense = withOthersChanges("expense.save", stored, seen, written);
+    if (seen && isUnchanged("expense.save", stored, expense)) return;
     this.change(conversationId, "expense.save", { ...expense }, (tx, now) => {
+      noteOwnEdit(tx, "expense.save", { ...expense, conversationId });
       applyExpense(tx, { ...expense, conversationId, ...this.stamps(stored, now) });
     });
   }
@@ -50,18 +62,21 @@ export class PlanOps {
     const isExpense = eq(planExpenses.id, expenseId);
     const expense = this.context.db.select().from(planExpenses).where(isExpense).get();
     if (!expense) return;
-    this.change(expense.conversationId, "expense.delete", { expenseId }, (tx) => {
-      tx.delete(planExpenses).where(isExpense).run();
-    });
+    this.change(expense.conversationId, "expense.delete", { expenseId }, (tx) =>
+      removeExpense(tx, expenseId),
+    );
   }
 
-  saveChecklistItem(item: SaveChecklistItemInput) {
-    const plan = this.findPlan(item.planId);
+  saveChecklistItem(written: SaveChecklistItemInput, seen?: SaveChecklistItemInput) {
+    const plan = this.findPlan(written.planId);
     if (!plan) return;
     const { conversationId } = plan;
+    const stored = this.context.db.select().from(planItems).where(eq(planItems.id, written.id)).get();
+    const item = withOthersChanges("checklist.save", stored, seen, written);
+    if (seen && isUnchanged("checklist.save", stored, item)) return;
     const { done, ...record } = item;
-    const stored = this.context.db.select().from(planItems).where(eq(planItems.id, item.id)).get();
     this.change(conversationId, "checklist.save", { ...item }, (tx, now) => {
+      noteOwnEdit(tx, "checklist.save", { ...item, conversationId });
       // Who ticked it first stays named, whatever else is changed later.
       const doneBy = done ? (stored?.doneBy ?? this.context.meId) : null;
       const doneAt = done ? isoTime(stored?.doneAt ?? now) : null;
@@ -73,9 +88,7 @@ export class PlanOps {
     const isItem = eq(planItems.id, itemId);
     const item = this.context.db.select().from(planItems).where(isItem).get();
     if (!item) return;
-    this.change(item.conversationId, "checklist.delete", { itemId }, (tx) => {
-      tx.delete(planItems).where(isItem).run();
-    });
+    this.change(item.conversationId, "checklist.delete", { itemId }, (tx) => removePlanItem(tx, itemId));
   }
 
   /** For who only shows a plan. A new phone hears of it before it has what is in it. */
@@ -83,10 +96,24 @@ export class PlanOps {
     if (!this.loaded.has(conversationId)) await this.loadPlans(conversationId);
   }
 
+  /** Whether a save can go out: it names the whole record, so this phone must know what others have made of it. */
+  maySave(conversationId: string): boolean {
+    return !this.outdated.has(conversationId);
+  }
+
   /** Events were missed that will not come again. */
   startAfresh(conversationId: string) {
+    const { db, account } = this.context;
     this.loaded.delete(conversationId);
-    this.context.account.planChanges++;
+    account.planChanges++;
+    forgetSentEdits(db, conversationId);
+    const isOfChat = eq(plans.conversationId, conversationId);
+    if (!db.select({ id: plans.id }).from(plans).where(isOfChat).get()) return;
+    this.outdated.add(conversationId);
+    void this.loadPlans(conversationId).then(() => {
+      this.outdated.delete(conversationId);
+      this.context.outbox.releasePlans(conversationId);
+    });
   }
 
   /** Takes over what the service has. Never fails. */

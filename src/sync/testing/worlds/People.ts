@@ -68,8 +68,11 @@ export class People {
     return chat && this.write(phone, app, chat).split(" ")[0];
   }
 
-  notePlan(id: string, phone: Phone, result: string | null) {
-    this.note(this.planEntries, id, phone, result);
+  /** `seen`: what the phone knew. Whoever changes what another one has written since then doesn't know of it. */
+  notePlan(key: string, phone: Phone, result: string | null, seen?: string) {
+    const before = this.planEntries.get(key);
+    if (before?.phone && before.result === seen) this.planEntries.delete(key);
+    this.note(this.planEntries, key, phone, result);
   }
 
   takeRefusal(messageId: string) {

@@ -3,7 +3,12 @@ import { getConversation } from "../../../db/conversationQueries";
 import { planExpenses, planItems, plans } from "../../../db/schema/places";
 import { uuidv7 } from "../../../model/ids";
 import { splitEqually } from "../../../model/money";
-import type { PlansResponse } from "../../../model/plans";
+import {
+  type PlansResponse,
+  SaveChecklistItemInput,
+  SaveExpenseInput,
+  SavePlanInput,
+} from "../../../model/plans";
 import type { App } from "./App";
 import { outcomeOf } from "./ending";
 import type { Phone } from "./Phone";
@@ -21,8 +26,11 @@ export const PLAN_OPERATIONS = {
 export type PlanOperation = keyof typeof PLAN_OPERATIONS;
 
 const NEW_ONES = 0.4;
+const CHANGED_PARTS = 0.4;
 const DAY = "2026-01-01";
-const GONE = "gone";
+const [HERE, GONE] = ["here", "gone"];
+
+type Parts = Record<string, unknown>;
 
 /** Tells what was done, or nothing when there was nothing to do. */
 export function changePlans(
@@ -33,20 +41,43 @@ export function changePlans(
   { chance, people, phones }: Pick<World, "chance" | "people" | "phones">,
 ): string | undefined {
   const pick = <Row>(rows: Row[]) => (rows.length > 0 ? chance.pick(rows) : undefined);
-  const idFor = (rows: { id: string }[]) =>
-    (chance.chance(NEW_ONES) ? undefined : pick(rows)?.id) ?? uuidv7();
   const does = (id: string, result: string, change: () => void) => {
     people.notePlan(id, phone, null); // the app may die of it
     change();
     people.notePlan(id, phone, result);
     return `${id} ${result}`;
   };
+  /** Writes a new record, or some parts of a stored one. What belongs together stands in one of the `parts`. */
+  const save = <Input extends { id: string }>(
+    known: Input[],
+    parts: Parts[],
+    write: (input: Input, seen: Input | undefined) => void,
+  ) => {
+    const seen = chance.chance(NEW_ONES) ? undefined : pick(known);
+    const changes: Parts = Object.assign({}, ...parts.filter(() => !seen || chance.chance(CHANGED_PARTS)));
+    const id = seen?.id ?? uuidv7();
+    const note = (isDone: boolean) => {
+      for (const [field, value] of Object.entries(changes)) {
+        const before = JSON.stringify(seen?.[field as keyof Input]);
+        people.notePlan(`${id} ${field}`, phone, isDone ? JSON.stringify(value) : null, before);
+      }
+    };
+    note(false);
+    const done = does(id, HERE, () => write({ ...seen, ...changes, id } as Input, seen));
+    note(true);
+    return `${done} ${JSON.stringify(changes)}`;
+  };
+  const text = () => people.newText();
+  const somebody = () => chance.pick(phones).userId;
 
   const known = db.select().from(plans).where(eq(plans.conversationId, chat)).all();
   if (operation === "save plan") {
-    const [id, title] = [idFor(known), people.newText()];
-    const look = { emoji: null, cover: null, startsOn: DAY, endsOn: null, currency: "EUR" };
-    return does(id, title, () => engine.savePlan({ id, conversationId: chat, title, ...look }));
+    const parts = [{ title: text() }, { emoji: text() }, { startsOn: DAY, endsOn: null }, { cover: text() }];
+    return save(
+      known.map((plan) => SavePlanInput.parse(plan)),
+      [...parts, { conversationId: chat, currency: "EUR" }],
+      (plan, seen) => engine.savePlan(plan, seen),
+    );
   }
   const planId = pick(known)?.id;
   if (!planId) return;
@@ -54,32 +85,38 @@ export function changePlans(
 
   const isExpense = operation === "save expense" || operation === "delete expense";
   const table = isExpense ? planExpenses : planItems;
-  const entries = db.select({ id: table.id }).from(table).where(eq(table.planId, planId)).all();
   if (operation === "delete expense" || operation === "delete item") {
-    const id = pick(entries)?.id;
+    const id = pick(db.select({ id: table.id }).from(table).where(eq(table.planId, planId)).all())?.id;
     const remove = isExpense ? engine.deleteExpense : engine.deleteChecklistItem;
     return id && does(id, GONE, () => remove.call(engine, id));
   }
-  const [id, text] = [idFor(entries), people.newText()];
   if (!isExpense) {
-    const [done, position] = [chance.chance(0.5), entries.length];
-    const item = { id, planId, text, assigneeId: null, position, done };
-    return does(id, text, () => engine.saveChecklistItem(item));
+    const items = db.select().from(planItems).where(eq(planItems.planId, planId)).all();
+    const parts = [{ text: text() }, { assigneeId: somebody() }, { done: chance.chance(0.5) }];
+    return save(
+      items.map((item) => SaveChecklistItemInput.parse({ ...item, done: item.doneAt !== null })),
+      [...parts, { planId, position: items.length }],
+      (item, seen) => engine.saveChecklistItem(item, seen),
+    );
   }
-  const amountMinor = 1 + chance.below(10_000);
-  const parts = splitEqually(amountMinor, [...new Set(phones.map(({ userId }) => userId))]);
-  return does(id, text, () =>
-    engine.saveExpense({
-      ...{ id, planId, kind: "expense", title: text, amountMinor, paidBy: phone.userId },
-      ...{ splitMode: "equal", parts, category: null, spentOn: DAY, receiptBlobId: null },
-    }),
+  const expenses = db.select().from(planExpenses).where(eq(planExpenses.planId, planId)).all();
+  const amountMinor = 1 + chance.below(10_000_000);
+  const everybody = [...new Set(phones.map(({ userId }) => userId))];
+  const money = { amountMinor, splitMode: "equal", parts: splitEqually(amountMinor, everybody) };
+  return save(
+    expenses.map((expense) => SaveExpenseInput.parse(expense)),
+    [
+      ...[{ title: text() }, money, { paidBy: somebody() }, { category: text() }],
+      ...[{ planId, kind: "expense", spentOn: DAY, receiptBlobId: null }],
+    ],
+    (expense, seen) => engine.saveExpense(expense, seen),
   );
 }
 
 /** Where phones have another plan than the service, and what was done last and came to nothing. */
 export function planDifferences(world: World): string[] {
   const found: string[] = [];
-  const titles = new Map<string, string>();
+  const records = new Map<string, object>();
   for (const phone of world.phones) {
     for (const chat of world.chatsOf(phone)) {
       if (getConversation(phone.app!.db, chat)?.left !== false) continue; // nobody tells them any more
@@ -90,16 +127,19 @@ export function planDifferences(world: World): string[] {
         ...shown.filter((line) => !told.includes(line)).map((line) => `${phone.name} alone has ${line}`),
         ...told.filter((line) => !shown.includes(line)).map((line) => `${phone.name} lacks ${line}`),
       );
-      for (const { id, title } of [...there.plans, ...there.expenses]) titles.set(id, title);
-      for (const { id, text } of there.items) titles.set(id, text);
+      for (const record of [...there.plans, ...there.expenses]) records.set(record.id, record);
+      for (const item of there.items) records.set(item.id, { ...item, done: item.doneAt !== null });
     }
   }
   // With its plan, or from outside the chat, a change has good reason to come to nothing.
   const { counts } = world.tally;
   if (counts["delete plan"] || counts["leave chat"] || world.restores > 0) return found;
-  for (const [id, { phone, result }] of world.people.planEntries) {
-    const became = titles.get(id) ?? GONE;
-    if (phone && result && became !== result) found.push(`${id}: "${result}" has become "${became}"`);
+  for (const [key, { phone, result }] of world.people.planEntries) {
+    const [id, field] = key.split(" ") as [string, keyof object | undefined];
+    const record = records.get(id);
+    if (!phone || !result || (field && !record)) continue;
+    const became = field ? JSON.stringify(record![field]) : record ? HERE : GONE;
+    if (became !== result) found.push(`${phone.name} wrote ${result} as ${key}, which has become ${became}`);
   }
   return found;
 }
@@ -121,9 +161,18 @@ export async function openPlans(world: World): Promise<string[]> {
 }
 
 interface Records {
-  plans: { id: string; title: string; createdBy: string | null }[];
-  expenses: { id: string; title: string; amountMinor: number; parts: unknown }[];
-  items: { id: string; text: string; doneBy: string | null; position: number }[];
+  plans: {
+    id: string;
+    title: string;
+    emoji: string | null;
+    cover: string | null;
+    createdBy: string | null;
+  }[];
+  expenses: Pick<
+    typeof planExpenses.$inferSelect,
+    "id" | "title" | "amountMinor" | "parts" | "paidBy" | "category"
+  >[];
+  items: Pick<typeof planItems.$inferSelect, "id" | "text" | "doneBy" | "position" | "assigneeId">[];
 }
 
 function recordsOn({ app }: Phone, chat: string): Records {
@@ -137,11 +186,16 @@ function recordsOn({ app }: Phone, chat: string): Records {
 
 function linesOf({ plans, expenses, items }: Records): string[] {
   return [
-    ...plans.map(({ id, title, createdBy }) => `plan ${id} "${title}" by ${createdBy}`),
-    ...expenses.map(
-      ({ id, title, amountMinor, parts }) =>
-        `expense ${id} "${title}" ${amountMinor} ${JSON.stringify(parts)}`,
+    ...plans.map(
+      ({ id, title, emoji, cover, createdBy }) => `plan ${id} "${title}" ${emoji} ${cover} by ${createdBy}`,
     ),
-    ...items.map(({ id, text, doneBy, position }) => `item ${id} "${text}" ${position} done by ${doneBy}`),
+    ...expenses.map(
+      ({ id, title, amountMinor, parts, paidBy, category }) =>
+        `expense ${id} "${title}" ${category} ${amountMinor} ${JSON.stringify(parts)} by ${paidBy}`,
+    ),
+    ...items.map(
+      ({ id, text, assigneeId, doneBy, position }) =>
+        `item ${id} "${text}" ${position} for ${assigneeId} done by ${doneBy}`,
+    ),
   ];
 }
