@@ -1,6 +1,13 @@
 import { afterEach, expect, test } from "vitest";
 import { setLanguage } from "../foundation/i18n";
-import { currencySymbol, defaultCurrency, formatMoney, minorDigits, parseMoney } from "./amounts";
+import {
+  COMMON_CURRENCIES,
+  currencySymbol,
+  defaultCurrency,
+  formatMoney,
+  minorDigits,
+  parseMoney,
+} from "./amounts";
 
 afterEach(() => setLanguage("en"));
 
@@ -50,6 +57,16 @@ test.each([
 test("the region proposes a currency", () => {
   const tags = ["en-US", "en_gb", "es-MX", "zh-Hant-JP", "es-419", "de-DE", "en"];
   expect(tags.map((tag) => defaultCurrency(tag))).toEqual(["USD", "GBP", "MXN", "JPY", "EUR", "EUR", "EUR"]);
+});
+
+test("an amount is worth the same whatever the system says of its currency", () => {
+  // Of these, systems have changed their minds.
+  expect([formatMoney(5_000_000, "HUF"), formatMoney(5_000_000, "COP")]).toEqual([
+    "HUF 50,000.00".replace(" ", "\u00a0"),
+    "COP 50,000.00".replace(" ", "\u00a0"),
+  ]);
+  const digits = COMMON_CURRENCIES.filter((currency) => minorDigits(currency) !== 2);
+  expect([digits, minorDigits("KWD"), parseMoney("1.5", "KWD")]).toEqual([["JPY"], 3, 1500]);
 });
 
 test("a code that the platform refuses still works", () => {

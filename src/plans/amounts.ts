@@ -33,16 +33,24 @@ const CURRENCY_BY_REGION: Record<string, string> = {
   IN: "INR",
 };
 
-const minorDigitsOf = new Map<string, number>();
+/**
+ * By ISO 4217; all others have two. Systems disagree, and change their minds with an update: a stored amount would be
+ * worth a hundred times as much on one phone as on another.
+ */
+const OTHER_DIGITS: Record<number, string> = {
+  0: "BIF CLP DJF GNF ISK JPY KMF KRW PYG RWF UGX UYI VND VUV XAF XOF XPF",
+  3: "BHD IQD JOD KWD LYD OMR TND",
+  4: "CLF UYW",
+};
+const DIGITS = new Map(
+  Object.entries(OTHER_DIGITS).flatMap(([digits, currencies]) =>
+    currencies.split(" ").map((currency) => [currency, Number(digits)] as const),
+  ),
+);
 
 /** How many decimals the currency has. */
 export function minorDigits(currency: string): number {
-  let digits = minorDigitsOf.get(currency);
-  if (digits === undefined) {
-    digits = currencyFormat("en", currency)?.resolvedOptions().maximumFractionDigits ?? 2;
-    minorDigitsOf.set(currency, digits);
-  }
-  return digits;
+  return DIGITS.get(currency) ?? 2;
 }
 
 /** `sign` also marks positive amounts, for what somebody gets back. */
