@@ -10,6 +10,11 @@ export function requireRight(right: GroupPermission, chat: ChatRow, member: Memb
   throw new Failure("forbidden", MESSAGES.adminsOnly);
 }
 
+/** In channels, only admins are heard. */
+export function requirePosting({ chat, member }: Pick<Membership, "chat" | "member">) {
+  if (!allows(chat.post_messages, member.role)) throw new Failure("forbidden", MESSAGES.adminsPost);
+}
+
 export function permissionsOf(chat: ChatRow): GroupPermissions {
   return GroupPermissions.parse(JSON.parse(chat.permissions));
 }

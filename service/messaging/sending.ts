@@ -1,9 +1,9 @@
 import { SendMessageInput } from "../../src/model/clientFrames";
-import { allows } from "../../src/model/conversations";
 import { exceedsContentLimit, isEncryptedContent } from "../../src/model/keys";
 import type { Change } from "../Change";
 import { addEventAt, nextSeq } from "../chats/events";
 import { type ChatRow, type Membership, memberIn } from "../chats/membership";
+import { requirePosting } from "../chats/rights";
 import { signedIn } from "../endpoint";
 import { Failure } from "../failure";
 import { on } from "../frameHandler";
@@ -56,9 +56,7 @@ export function sendMessage(change: Change, senderId: string, input: NewMessage)
 }
 
 export function checkPosting(store: Store, membership: Membership, content: object) {
-  if (!allows(membership.chat.post_messages, membership.member.role)) {
-    throw new Failure("forbidden", MESSAGES.adminsPost);
-  }
+  requirePosting(membership);
   checkContent(store, membership, content);
 }
 

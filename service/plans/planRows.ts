@@ -1,14 +1,17 @@
 import type { ChecklistItemView, ExpenseView, PlanView } from "../../src/model/plans";
 import { type Membership, memberIn } from "../chats/membership";
+import { requirePosting } from "../chats/rights";
 import { Failure } from "../failure";
 import { MESSAGES } from "../messages";
 import type { Store } from "../store";
 
-/** A plan, for somebody who is in its chat. */
+/** A plan, for somebody who may change what is in it. The chat is told of each change. */
 export function planFor(store: Store, planId: string, userId: string): Membership & { plan: PlanView } {
   const plan = storedPlan(store, planId);
   if (!plan) throw planGone();
-  return { ...memberIn(store, plan.conversationId, userId), plan };
+  const membership = memberIn(store, plan.conversationId, userId);
+  requirePosting(membership);
+  return { ...membership, plan };
 }
 
 export function storedPlan(store: Store, id: string): PlanView | undefined {

@@ -78,3 +78,17 @@ test("nobody reaches into another chat's plan by its id", async () => {
   expect(cleo.request({ ...plan, conversationId: own })).toBe("conflict");
   expect(cleo.request(newExpense(plan.id, cleo.userId))).toBe("not_found");
 });
+
+test("whoever may only read a channel starts no plan in it, and adds nothing to one", async () => {
+  const [ana, ben] = await service.join("ana4", "ben4");
+  const { id } = await ana.api.conversations.createGroup({
+    name: "News",
+    memberIds: [ben.userId],
+    variant: "channel",
+  });
+  const plan = newPlan(id);
+  expect(ben.request(plan)).toBe("forbidden");
+  ana.request(plan);
+  expect(ben.request(newExpense(plan.id, ben.userId))).toBe("forbidden");
+  expect(ana.request(newExpense(plan.id, ana.userId))).toMatchObject({ type: "ok" });
+});

@@ -3,6 +3,7 @@ import { LIMITS } from "../../src/model/limits";
 import type { ChecklistItemView, ExpenseView, PlansResponse, PlanView } from "../../src/model/plans";
 import { addEvent } from "../chats/events";
 import { memberIn } from "../chats/membership";
+import { requirePosting } from "../chats/rights";
 import { signedIn } from "../endpoint";
 import { Failure } from "../failure";
 import { on } from "../frameHandler";
@@ -28,7 +29,9 @@ export const planEndpoints = [
 export const planFrames = [
   on("plan.save", (change, { userId }, { type, ref, ...input }) => {
     const { store, time } = change;
-    const { chat } = memberIn(store, input.conversationId, userId);
+    const membership = memberIn(store, input.conversationId, userId);
+    const { chat } = membership;
+    requirePosting(membership);
     refuseUnreachable(store, chat, userId);
     const known = storedPlan(store, input.id);
     refuseMove(known !== undefined && known.conversationId !== chat.id);

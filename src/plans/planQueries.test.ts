@@ -58,11 +58,18 @@ test("payments count in balances, not in what was spent", () => {
 });
 
 test("plans change only where the service would take it", () => {
-  const chats = { pair: "direct", "old pair": "direct", crew: "group", left: "group" } as const;
+  const groups = { crew: "group", left: "group", channel: "group" } as const;
+  const chats = { pair: "direct", "old pair": "direct", ...groups } as const;
   for (const [id, kind] of Object.entries(chats)) {
     const times = { createdAt: 0, updatedAt: 0 };
     db.insert(conversations)
-      .values({ id, kind, left: id === "left", ...times })
+      .values({
+        id,
+        kind,
+        left: id === "left",
+        postMessages: id === "channel" ? "admins" : "everyone",
+        ...times,
+      })
       .run();
     for (const userId of ["me", id === "pair" ? "ana" : "ben"]) {
       db.insert(conversationMembers).values({ conversationId: id, userId, joinedAt: 0 }).run();
@@ -74,6 +81,8 @@ test("plans change only where the service would take it", () => {
     .run();
   const open = Object.keys(chats).filter((id) => mayChangePlans(db, id, "me"));
   expect(open).toEqual(["pair", "crew"]);
+  db.update(conversationMembers).set({ role: "admin" }).run();
+  expect(mayChangePlans(db, "channel", "me")).toBe(true);
 });
 
 function titles() {

@@ -1,4 +1,5 @@
 import { asc, desc, eq, getTableColumns } from "drizzle-orm";
+import { chatRights } from "../db/chatRights";
 import { getConversation } from "../db/conversationQueries";
 import type { AppDatabase } from "../db/handle";
 import { allMemberIds, getUser } from "../db/peopleQueries";
@@ -6,6 +7,7 @@ import { given, prepared } from "../db/prepared";
 import { rowReader } from "../db/rowReader";
 import { planExpenses, planItems, plans } from "../db/schema/places";
 import { isoDay } from "../foundation/rules/days";
+import { allows } from "../model/conversations";
 import { balancesOf } from "../model/money";
 import { inBanner, type PlanPhase, planPhase } from "./planTime";
 
@@ -31,11 +33,14 @@ export function getPlan(db: AppDatabase, planId: string): Plan | undefined {
   return planById(db).get({ planId });
 }
 
-/** Whether the service would take a change: not after leaving, and not between two people of whom one is blocked. */
+/**
+ * Whether the service would take a change: not after leaving, not between two people of whom one is blocked, and only
+ * from admins where only they post, since each change is told in the chat.
+ */
 export function mayChangePlans(db: AppDatabase, conversationId: string, meId: string): boolean {
   const chat = getConversation(db, conversationId);
   if (!chat || chat.left) return false;
-  if (chat.kind !== "direct") return true;
+  if (chat.kind !== "direct") return allows(chat.postMessages, chatRights(db, conversationId, meId).role);
   const others = allMemberIds(db, conversationId).filter((id) => id !== meId);
   return others.map((id) => getUser(db, id)).every((user) => !user?.blocked && !user?.deleted);
 }
