@@ -31,9 +31,12 @@ export function PasswordForm({ onClose }: { onClose: () => void }) {
     }
     await attempt("save", async () => {
       try {
-        await changePassword(current, next);
+        const isNew = await changePassword(current, next);
         onClose();
-        toast(t("Password updated · other devices signed out"), "success");
+        const outcome = isNew
+          ? t("Password updated · other devices signed out")
+          : t("“New password” is your password now · other devices signed out");
+        toast(outcome, "success");
       } catch (error) {
         void tell(t("Could not change password"), errorMessage(error));
       }

@@ -14,7 +14,10 @@ test("a password that was changed stays changed when the answer got lost, and a 
 
   await expect(changePassword("old password", "new password")).rejects.toThrow("Could not reach the server");
   losesAnswer = false;
-  await changePassword("old password", "new password");
+  expect(await changePassword("old password", "new password")).toBe(false);
   await expect(changePassword("old password", "another one")).rejects.toThrow("Wrong password");
-  expect(password).toBe("new password");
+  expect(await changePassword("new password", "third password")).toBe(true);
+  // Mixed up: nothing may say that the other one counts now.
+  expect(await changePassword("fourth password", "third password")).toBe(false);
+  expect(password).toBe("third password");
 });
