@@ -1,17 +1,19 @@
-import { useState } from "react";
+import { useEffect, useEffectEvent, useState } from "react";
 import { StyleSheet, View } from "react-native";
 import { useAuthStore } from "../auth/authStore";
 import { updateMe } from "../auth/updateMe";
 import { errorMessage } from "../foundation/errorMessage";
 import { t } from "../foundation/i18n";
 import { LIMITS } from "../model/limits";
+import { appState } from "../platform/appState";
+import { keyboard } from "../platform/keyboard";
 import { tell } from "../ui/ask";
 import { ThemedText } from "../ui/Text";
 import { TextField } from "../ui/TextField";
 import { Spacing } from "../ui/theme";
 import { toast } from "../ui/toast";
 
-/** Saves when it is left. */
+/** Saves when it is left, also together with the app. */
 export function DisplayNameField() {
   const stored = useAuthStore(({ me }) => me?.displayName ?? "");
   // Null while nothing is typed: the field then follows the stored name, which may change elsewhere.
@@ -37,6 +39,22 @@ export function DisplayNameField() {
       setSaving((now) => (now === name ? null : now));
     }
   };
+
+  // Android's back gesture puts the keyboard away and leaves the field as it is; the app may be closed from there.
+  const save = useEffectEvent(saveName);
+  useEffect(() => {
+    const stopWatching = [
+      keyboard.onChange(({ covered }) => {
+        if (covered === 0) void save();
+      }),
+      appState.onChange((phase) => {
+        if (phase !== "active") void save();
+      }),
+    ];
+    return () => {
+      for (const stop of stopWatching) stop();
+    };
+  }, []);
 
   return (
     <View style={styles.field}>
