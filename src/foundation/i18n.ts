@@ -1,3 +1,4 @@
+import { inOwnWords } from "../platform/ownWords";
 import { es } from "./spanish";
 
 /** English texts are the keys, so only the other languages need a catalogue. */
@@ -47,8 +48,8 @@ export function setLanguage(next: Language, phoneTag?: string | null) {
 
 function lookUp(key: string): string {
   const catalogue = CATALOGUES[currentLanguage];
-  if (catalogue && Object.hasOwn(catalogue, key)) return catalogue[key];
-  return key.split(CONTEXT_MARK, 1)[0];
+  const isKnown = catalogue && Object.hasOwn(catalogue, key);
+  return inOwnWords(isKnown ? catalogue[key] : key.split(CONTEXT_MARK, 1)[0]);
 }
 
 function fill(text: string, values: TextValues): string {
