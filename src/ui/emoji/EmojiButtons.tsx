@@ -6,6 +6,7 @@ import { EmojiPicture } from "../EmojiPicture";
 import { IconButton } from "../IconButton";
 import { Radius, useTheme } from "../theme";
 import { type EmojiRecord, plainEmoji, TONES, withTone } from "./emojiData";
+import { emojiName } from "./emojiNames";
 
 export const EMOJI_CELL = 46;
 
@@ -25,11 +26,11 @@ export const EmojiButton = memo(function EmojiButton({
   onTones,
 }: EmojiButtonProps) {
   const theme = useTheme();
-  const { emoji, name, toneEnabled } = record;
+  const { emoji, toneEnabled } = record;
   return (
     <Pressable
       {...choiceProps(isMarked)}
-      accessibilityLabel={name}
+      accessibilityLabel={emojiName(record)}
       delayLongPress={300}
       onPress={() => onPick(emoji)}
       onLongPress={toneEnabled ? () => onTones(record) : undefined}

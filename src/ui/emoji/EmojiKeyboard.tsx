@@ -20,6 +20,7 @@ import {
   untoned,
   withRecentEmoji,
 } from "./emojiData";
+import { spanishWords } from "./emojiNames";
 
 interface EmojiKeyboardProps {
   /** Marked as chosen, in whatever tone. */
@@ -111,7 +112,7 @@ function useSections(query: string): EmojiSection[] {
   const [recent] = useState(() => recentRecords(usePrefsStore.getState().recentEmoji));
   return useMemo(() => {
     if (query.trim() !== "") {
-      const emoji = findEmoji(query);
+      const emoji = findEmoji(query, spanishWords);
       return emoji.length > 0 ? [{ id: "found", label: "", icon: "search", emoji }] : [];
     }
     const used: EmojiSection = {

@@ -3,7 +3,14 @@ import { useWindowDimensions, View } from "react-native";
 import { t } from "../../foundation/i18n";
 import { BottomSheet } from "../Sheet";
 
-const EmojiKeyboard = lazy(() => import("./EmojiKeyboard"));
+const EmojiKeyboard = lazy(async () => {
+  const [keyboard, { loadEmojiNames }] = await Promise.all([
+    import("./EmojiKeyboard"),
+    import("./emojiNames"),
+  ]);
+  await loadEmojiNames();
+  return keyboard;
+});
 
 interface EmojiPickerSheetProps {
   visible: boolean;

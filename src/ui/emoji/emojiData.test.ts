@@ -1,5 +1,7 @@
 import { expect, test } from "vitest";
+import { setLanguage } from "../../foundation/i18n";
 import { findEmoji, plainEmoji, recentRecords, withRecentEmoji, withTone } from "./emojiData";
+import { emojiName, loadEmojiNames, spanishWords } from "./emojiNames";
 
 test.each([
   ["👍", "👍🏽"],
@@ -19,7 +21,16 @@ test("Recent emoji hold each one once, in the tone used last", () => {
   ]);
 });
 
-test("Emoji are found by name and by what they stand for", () => {
+test("Emoji are found by name and by what they stand for, also in Spanish", async () => {
   expect(findEmoji("thumbs").map(({ emoji }) => emoji)).toEqual(["👍", "👎"]);
   expect(findEmoji(" ")).toEqual([]);
+  setLanguage("es");
+  await loadEmojiNames();
+  expect(findEmoji("corazon rojo", spanishWords).map(emojiName)).toContain("corazón rojo");
+  expect(findEmoji("thumbs", spanishWords).map(emojiName)).toEqual([
+    "pulgar hacia arriba",
+    "pulgar hacia abajo",
+  ]);
+  setLanguage("en");
+  expect(findEmoji("thumbs up").map(emojiName)).toEqual(["thumbs up"]);
 });

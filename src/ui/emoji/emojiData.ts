@@ -1,6 +1,7 @@
 import categories from "rn-emoji-keyboard/src/assets/emojis.json";
 import { msg } from "../../foundation/i18n";
 import { MAX_RECENT_EMOJI } from "../../foundation/rules/reactionRules";
+import { plainName } from "../../model/plainName";
 import type { IconName } from "../Icon";
 
 export interface EmojiRecord {
@@ -77,10 +78,12 @@ export function withRecentEmoji(recent: string[], picked: string): string[] {
   return [picked, ...others].slice(0, MAX_RECENT_EMOJI);
 }
 
-export function findEmoji(query: string): EmojiRecord[] {
-  const wanted = query.trim().toLowerCase();
+/** `wordsOf`: what else an emoji is found by, in another language. */
+export function findEmoji(query: string, wordsOf: (emoji: string) => string[] = () => []): EmojiRecord[] {
+  const wanted = plainName(query.trim());
   if (wanted === "") return [];
   const fits = ({ emoji, name, keywords = [] }: EmojiRecord) =>
-    emoji === wanted || [name, ...keywords].some((word) => word.toLowerCase().includes(wanted));
+    emoji === wanted ||
+    [name, ...keywords, ...wordsOf(emoji)].some((word) => plainName(word).includes(wanted));
   return SECTIONS.flatMap(({ emoji }) => emoji.filter(fits));
 }
