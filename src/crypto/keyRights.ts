@@ -14,6 +14,8 @@ import type { E2eeSession } from "./session";
 
 export interface MemberDevice extends DeviceKey {
   userId: string;
+  /** Of the person, who has certified the device with it. */
+  identityKey: string;
 }
 
 /** Who asks, with how an identity key is remembered that the service shows. */
@@ -55,6 +57,11 @@ export function rightsOf(owner: KeyOwner, member: MemberKeysView): MemberRights 
   if (devices.length > 0) return { standing: "ready", devices };
   // Whose code was compared had keys. That they have none now is the service's word alone.
   return { standing: verifiedKeyOf(db, userId) === null ? "waiting" : "held", devices };
+}
+
+/** The identity key with which a person may have keys, as far as this phone has seen. Null for those who are held. */
+export function knownIdentity(db: AppDatabase, userId: string): string | null {
+  return verifiedChange(db, userId) ? null : (identityOf(db, userId)?.identityKey ?? null);
 }
 
 /**
@@ -126,7 +133,7 @@ function certifiedDevicesOf({ userId, identityKey, devices }: MemberKeysView): M
   if (identityKey === null) return [];
   return devices.flatMap(({ deviceId, publicKey, signature }) => {
     try {
-      const device = { userId, deviceId, publicKey: fromB64(publicKey) };
+      const device = { userId, identityKey, deviceId, publicKey: fromB64(publicKey) };
       const certificate = [identityKey, userId, deviceId, publicKey, signature].join("|");
       if (!certified.has(certificate)) {
         const identity = fromB64(identityKey);

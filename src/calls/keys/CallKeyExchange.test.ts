@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from "vitest";
 import type { MemberDevice } from "../../crypto/keyRights";
-import { agreementKeyPair, signingKeyPair } from "../../crypto/primitives";
+import { agreementKeyPair, signingKeyPair, toB64 } from "../../crypto/primitives";
 import type { CallState } from "../../model/callState";
 import type { CallKeyShare } from "../../model/clientFrames";
 import { uuidv7 } from "../../model/ids";
@@ -22,8 +22,10 @@ class TestCall {
   now = Date.UTC(2027, 0, 1, 12);
   loses = false;
 
+  /** Another device of somebody, or somebody else's first. */
   add(userId = uuidv7()): TestDevice {
-    const device = new TestDevice(this, userId);
+    const sibling = this.devices.find((device) => device.userId === userId);
+    const device = new TestDevice(this, userId, sibling?.identity);
     this.devices.push(device);
     return device;
   }
@@ -44,7 +46,10 @@ class TestCall {
   async pass(from: TestDevice, shares: CallKeyShare[]) {
     if (this.loses) throw Object.assign(new Error("Too late"), { code: "timeout" });
     this.frames.push(shares);
-    if (shares.length === 0) void from.receive(this.kept.get(from.deviceId) ?? []);
+    if (shares.length === 0) {
+      void from.receive(this.kept.get(from.deviceId) ?? []);
+      for (const device of this.devices) if (device.userId !== from.userId) void device.receive([]);
+    }
     for (const share of shares) {
       this.kept.set(share.to, [...(this.kept.get(share.to) ?? []), share]);
       void this.devices.find(({ deviceId }) => deviceId === share.to)?.receive([share]);
@@ -54,7 +59,9 @@ class TestCall {
 
 class TestDevice implements MemberDevice {
   readonly deviceId = uuidv7();
-  readonly identity = signingKeyPair();
+  readonly identityKey: string;
+  isAway = false;
+  private listed: TestDevice[] = [];
   readonly agreement = agreementKeyPair();
   readonly publicKey = this.agreement.publicKey;
   exchange = this.newExchange();
@@ -62,15 +69,19 @@ class TestDevice implements MemberDevice {
   constructor(
     private readonly world: TestCall,
     readonly userId: string,
-  ) {}
+    readonly identity = signingKeyPair(),
+  ) {
+    this.identityKey = toB64(identity.publicKey);
+  }
 
   get key() {
     return this.exchange.current(this.world.call.callId);
   }
 
-  hear = (isJoined: boolean) => this.exchange.update(this.world.call, isJoined);
-  receive = (shares: CallKeyShare[]) => this.exchange.receive(CHAT, this.world.call.callId, shares);
-  rest = () => this.exchange.tick(new Set([this.world.call.callId]));
+  hear = async (isJoined: boolean) => this.isAway || this.exchange.update(this.world.call, isJoined);
+  receive = async (shares: CallKeyShare[]) =>
+    this.isAway || this.exchange.receive(CHAT, this.world.call.callId, shares);
+  rest = async () => this.isAway || this.exchange.tick(new Set([this.world.call.callId]));
 
   restart() {
     this.exchange = this.newExchange();
@@ -79,9 +90,12 @@ class TestDevice implements MemberDevice {
   private newExchange(): CallKeyExchange {
     return new CallKeyExchange({
       me: () => this,
-      devices: async () => this.world.devices,
-      identityKey: async (userId) =>
-        this.world.devices.find((device) => device.userId === userId)?.identity.publicKey ?? null,
+      devices: async (_, isFresh) => {
+        if (isFresh || this.listed.length === 0) this.listed = [...this.world.devices];
+        return this.listed;
+      },
+      identityKey: (userId) =>
+        this.world.devices.find((device) => device.userId === userId)?.identityKey ?? null,
       isMember: () => true,
       send: ({ shares }) => this.world.pass(this, shares),
       onChange() {},
@@ -113,9 +127,45 @@ test("everybody in the call has the same key, whenever they come", async () => {
   expect(ben.key).toEqual(first);
 });
 
-test("who left can't open what is said afterwards", async () => {
+test("a call goes on with another device, also one whose clock is behind, and comes back", async () => {
+  const [phone, ben] = [world.add(), world.add()];
+  const tablet = world.add(phone.userId);
+  await world.tell([phone, ben]);
+  expect(tablet.key).toEqual(phone.key);
+  world.now -= 3_600_000;
+  const goOnWith = async (device: TestDevice) => {
+    const before = ben.key!;
+    await world.tell([device, ben]);
+    expect(ben.key).toEqual(device.key);
+    expect(ben.key!.epoch).toBeGreaterThan(before.epoch);
+  };
+  await goOnWith(tablet);
+  await goOnWith(phone);
+  phone.isAway = true;
+  await goOnWith(world.add(phone.userId)); // which has never heard of a key
+});
+
+test("a device that is new gets the key, also while its keeper is out of reach", async () => {
   const [ana, ben, cleo] = [world.add(), world.add(), world.add()];
   await world.tell([ana, ben, cleo]);
+  const laptop = world.add(cleo.userId);
+  await world.tell([ana, ben, laptop]);
+  expect(laptop.key).toEqual(ana.key);
+
+  ana.isAway = true;
+  const tablet = world.add(cleo.userId);
+  await world.tell([ana, ben, tablet]);
+  world.now += 4000;
+  await world.settle();
+  expect(tablet.key).toEqual(ana.key);
+});
+
+test.each([
+  ["left", true],
+  ["declined", false],
+])("who %s can't open what is said afterwards", async (_, hasJoined) => {
+  const [ana, ben, cleo] = [world.add(), world.add(), world.add()];
+  await world.tell(hasJoined ? [ana, ben, cleo] : [ana, ben], hasJoined ? [] : [cleo]);
   const first = ana.key!;
   await world.tell([ana, ben]);
   expect(ana.key!.epoch).toBeGreaterThan(first.epoch);
@@ -162,16 +212,21 @@ test("keys that got lost are sealed again", async () => {
   expect(ben.key).toEqual(ana.key);
 });
 
-test("nobody outside the call has a say in its key", async () => {
+test("nobody but its maker has a say in a call's key", async () => {
   const [ana, ben, eve] = [world.add(), world.add(), world.add()];
   await world.tell([ana, ben]);
-  const right = ana.key!;
+  let right = ana.key!;
   const forge = (keyId?: string) => {
     const key = { ...newCallKey(ana.userId, right.epoch + 5), ...(keyId && { keyId }) };
     return sealCallKey(world.call.callId, key, eve, ben);
   };
   await ben.receive([forge()]);
   expect(ben.key).toEqual(right);
+  await world.tell([ana, ben, eve]);
+  await ben.receive([forge()]);
+  expect(ben.key).toEqual(right);
+  await world.tell([ana, ben]);
+  right = ana.key!;
 
   // Nor can she keep the right one out by taking its name before it comes.
   ben.restart();

@@ -1,5 +1,5 @@
 import type { MemberDevice } from "../../crypto/keyRights";
-import type { KeyPair } from "../../crypto/primitives";
+import { fromB64, type KeyPair } from "../../crypto/primitives";
 import { errorText } from "../../foundation/errorText";
 import type { CallState } from "../../model/callState";
 import type { CallKeyShare, ClientFrame } from "../../model/clientFrames";
@@ -18,8 +18,8 @@ interface CallKeyDependencies {
   me(): { userId: string; deviceId: string; identity: KeyPair; agreement: KeyPair } | null;
   /** The chat's devices that may have keys; null when nobody can tell. */
   devices(conversationId: string, isFresh: boolean): Promise<MemberDevice[] | null>;
-  /** The key that is trusted for this person, or the one that the service has now. */
-  identityKey(userId: string, isFresh: boolean): Promise<Uint8Array | null>;
+  /** With which this person may have keys, as far as this device has seen. Null while that is for somebody to decide. */
+  identityKey(userId: string): string | null;
   isMember(conversationId: string, userId: string): boolean;
   /** Rejects with the service's code. */
   send(frame: Extract<ClientFrame, { type: "call.key" }>): Promise<unknown>;
@@ -32,21 +32,27 @@ interface CallKeyDependencies {
 interface CallKeyEntry {
   callId: string;
   conversationId: string;
-  /** All that were made or opened here, in the order they came. */
+  /** All that were made here or came from their makers. */
   keys: Map<string, CallKey>;
+  /** What others say somebody has made. It counts until a key comes from that person. */
+  passedOn: Map<string, CallKey>;
   current: CallKey | null;
   /** By key, the devices for which this one has sealed it. */
   sentTo: Map<string, Set<string>>;
   /** By key, the people who are taken to have it. */
   knownTo: Map<string, Set<string>>;
+  /** By person, the identity key with which they are in this call. Nobody gets another one while it lasts. */
+  identities: Map<string, string>;
   /** Still to be opened. */
   sealed: CallKeyShare[];
   call: CallState | null;
   /** Everybody who was ever in the call. */
   seen: Set<string>;
   isJoined: boolean;
-  /** Somebody who knows the key has left. */
+  /** Somebody may know the key who has left: as the keeper, this device makes a new one. */
   isStale: boolean;
+  /** How often somebody has asked for the key in use. */
+  asks: number;
   /** When somebody last left. */
   leftAt: number;
   /** Of the newest key that was ever in use. */
@@ -61,13 +67,15 @@ const SHARES_PER_FRAME = 40;
 const ASK_AGAIN_MS = 3000;
 const KEPT_MS = 60_000;
 const NEW_KEY_WITHIN_MS = 10_000;
+/** The keeper answers whoever asks for a key, and may be out of reach. From this time on, everybody does. */
+const EVERYBODY_ANSWERS = 2;
 const MAX_LEAD_MS = 24 * 60 * 60 * 1000;
 /** Nobody can fill the memory with keys from outside the call. */
 const MAX_SEALED = 500;
 
 /**
- * Hands out the keys of calls. One person in a call, its keeper, makes a key, and a new one whenever somebody leaves.
- * Everybody who has the key passes it on to those who come later.
+ * Hands out the keys of calls. One person in a call, its keeper, makes a key, and a new one whenever somebody leaves or
+ * the keeper goes on with another device. Everybody who has the key passes it on to those who come later.
  */
 export class CallKeyExchange {
   private readonly calls = new Map<string, CallKeyEntry>();
@@ -89,6 +97,8 @@ export class CallKeyExchange {
       const entry = this.entry(call.callId, call.conversationId);
       const before = entry.call;
       const me = this.given.me()?.userId;
+      // What came before is from another device, which may not have noticed who left.
+      if (joined && !entry.isJoined) entry.isStale = true;
       Object.assign(entry, { conversationId: call.conversationId, call, isJoined: joined });
       entry.seenAt = this.given.now();
       for (const userId of call.participants) entry.seen.add(userId);
@@ -112,7 +122,9 @@ export class CallKeyExchange {
       const entry = this.entry(callId, conversationId);
       if (entry.conversationId !== conversationId) return;
       entry.sealed = [...entry.sealed, ...shares].slice(-MAX_SEALED);
-      if (await this.open(entry)) await this.settle(entry, false);
+      const isAsk = shares.length === 0;
+      if (isAsk) entry.asks++;
+      if ((await this.open(entry)) || isAsk) await this.settle(entry, isAsk);
     });
   }
 
@@ -140,9 +152,10 @@ export class CallKeyExchange {
     const known = this.calls.get(callId);
     if (known) return known;
     const entry: CallKeyEntry = {
-      ...{ callId, conversationId, keys: new Map(), current: null, sentTo: new Map(), knownTo: new Map() },
+      ...{ callId, conversationId, keys: new Map(), passedOn: new Map(), current: null },
+      ...{ sentTo: new Map(), knownTo: new Map(), identities: new Map() },
       ...{ sealed: [], call: null, seen: new Set(), isJoined: false, isStale: false, isGone: false },
-      ...{ leftAt: 0, usedEpoch: 0, askedAt: 0, seenAt: this.given.now() },
+      ...{ asks: 0, leftAt: 0, usedEpoch: 0, askedAt: 0, seenAt: this.given.now() },
     };
     this.calls.set(callId, entry);
     return entry;
@@ -158,13 +171,15 @@ export class CallKeyExchange {
     const present = new Set(entry.call?.participants);
     const me = this.given.me();
     if (me) present.add(me.userId);
-    let next = currentKey(entry.keys.values(), present);
+    const makers = new Set([...entry.keys.values()].map(({ by }) => by));
+    const passedOn = [...entry.passedOn.values()].filter(({ by }) => !makers.has(by));
+    let next = currentKey([...entry.keys.values(), ...passedOn], present);
     // Its maker may be the one who left. Others who left before know the key before it, and a new one is on its way.
     const isNewKeyDue = this.given.now() - entry.leftAt < NEW_KEY_WITHIN_MS;
     if (next && next.epoch < entry.usedEpoch && isNewKeyDue) next = null;
     if (next?.keyId === entry.current?.keyId) return;
-    if (next && (!entry.current || next.epoch > entry.current.epoch)) entry.isStale = false;
     entry.current = next;
+    entry.asks = 0;
     entry.usedEpoch = Math.max(entry.usedEpoch, next?.epoch ?? 0);
     this.given.onChange(entry.callId, next);
   }
@@ -177,35 +192,38 @@ export class CallKeyExchange {
     if (keyKeeper(call) === me.userId && (!current || entry.isStale)) await this.makeKey(entry, me);
     else if (current) await this.handOut(entry, current, me, isFresh);
     else this.ask(entry);
+    // Before the service can show somebody else's. A slow answer must not hold up the next key.
+    if (call.participants.some((userId) => !entry.identities.has(userId))) void this.devices(entry, false);
   }
 
   private async makeKey(entry: CallKeyEntry, me: Me) {
-    const newest = [...entry.keys.values()].sort((a, b) => b.epoch - a.epoch)[0];
-    // Also when its maker has just left: the others still speak under it.
-    const last = entry.current ?? newest;
-    const avoid = last && keySlot(last.keyId);
-    const key = newCallKey(me.userId, Math.max(this.given.now(), (newest?.epoch ?? 0) + 1), avoid);
+    // Clocks differ, so it counts on from the newest one, also when only the others speak under that.
+    const known = [...entry.keys.values(), ...entry.passedOn.values()];
+    const newest = known.sort((a, b) => b.epoch - a.epoch)[0];
+    const epoch = Math.max(this.given.now(), (newest?.epoch ?? 0) + 1);
+    const key = newCallKey(me.userId, epoch, newest && keySlot(newest.keyId));
+    entry.isStale = false;
     entry.keys.set(key.keyId, key);
     entry.knownTo.set(key.keyId, new Set([me.userId]));
     this.recompute(entry);
     await this.handOut(entry, key, me, true);
   }
 
-  /** The keeper seals it for everybody, all others for those who came after it. */
+  /** The keeper seals it for everybody, all others for those who came after it or lack it. */
   private async handOut(entry: CallKeyEntry, key: CallKey, me: Me, isFresh: boolean) {
     const { call, callId, conversationId } = entry;
     if (!call) return;
     const known = setIn(entry.knownTo, key.keyId);
+    const isWanted = entry.asks >= EVERYBODY_ANSWERS;
+    const mayLack = (userId: string) => isWanted || !known.has(userId);
     const targets =
-      keyKeeper(call) === me.userId
-        ? everyone(call)
-        : new Set(call.participants.filter((userId) => !known.has(userId)));
-    targets.delete(me.userId);
+      keyKeeper(call) === me.userId ? everyone(call) : new Set(call.participants.filter(mayLack));
     if (targets.size === 0) return;
 
-    const devices = await this.given.devices(conversationId, isFresh);
+    const devices = await this.devices(entry, isFresh || isWanted);
     if (!devices) return this.given.log("no member keys to seal a call key with", conversationId);
-    const sent = setIn(entry.sentTo, key.keyId);
+    entry.asks = 0;
+    const sent = setIn(entry.sentTo, key.keyId).add(me.deviceId);
     const missing = devices.filter(({ userId, deviceId }) => targets.has(userId) && !sent.has(deviceId));
     for (const userId of targets) known.add(userId);
 
@@ -250,37 +268,60 @@ export class CallKeyExchange {
     const due = entry.sealed.filter(isDue);
     entry.sealed = entry.sealed.filter((share) => !isDue(share));
 
+    const { current } = entry;
     let hasOpened = false;
     for (const share of due) {
-      if (entry.keys.has(share.keyId)) continue;
+      const isFromMaker = share.su === share.by;
+      if (entry.keys.has(share.keyId) || (!isFromMaker && entry.passedOn.has(share.keyId))) continue;
       const key = await this.openShare(entry, share, me);
       if (!key) continue;
-      entry.keys.set(key.keyId, key);
+      (isFromMaker ? entry.keys : entry.passedOn).set(key.keyId, key);
       entry.knownTo.set(key.keyId, new Set([key.by, ...(entry.call ? everyone(entry.call) : [])]));
       hasOpened = true;
+      // As the keeper, this device goes on from it with a key of its own: it can't tell who has left since.
+      if (share.su !== me.userId && key.epoch >= (current?.epoch ?? 0)) entry.isStale = true;
+      // Whoever makes a key that doesn't follow the one in use lacks that one.
+      if (current && isFromMaker && key.epoch <= current.epoch) entry.asks = EVERYBODY_ANSWERS;
     }
     if (hasOpened) this.recompute(entry);
     return hasOpened;
   }
 
   private async openShare(entry: CallKeyEntry, share: CallKeyShare, me: Me): Promise<CallKey | null> {
-    const { isMember, identityKey, now, log } = this.given;
+    const { isMember, now, log } = this.given;
+    const { su, by } = share;
     if (share.to !== me.deviceId || share.epoch > now() + MAX_LEAD_MS) return null;
-    if (!isMember(entry.conversationId, share.su) || !isMember(entry.conversationId, share.by)) {
-      log("dropped a call key from outside the chat", share.su);
+    if (!isMember(entry.conversationId, su) || !isMember(entry.conversationId, by)) {
+      log("dropped a call key from outside the chat", su);
       return null;
     }
     for (const isFresh of [false, true]) {
-      const senderKey = await identityKey(share.su, isFresh).catch(() => null);
-      if (!senderKey) continue;
+      if (isFresh) await this.devices(entry, true); // perhaps they have a new key since
+      const [sender, maker] = [su, by].map((id) => entry.identities.get(id) ?? this.given.identityKey(id));
+      if (!sender || !maker) continue;
       try {
-        return openCallKey(entry.callId, share, me, senderKey);
+        const key = openCallKey(entry.callId, share, me, fromB64(sender));
+        entry.identities.set(su, sender);
+        return key;
       } catch {
-        // Perhaps they have a new key since.
+        // The reason doesn't matter: it is tried once more, or dropped.
       }
     }
-    log("dropped a call key that did not open", share.su);
+    log("dropped a call key that did not open", su);
     return null;
+  }
+
+  /** Those that may have keys. Once this device is in the call, everybody in it stays who they are. */
+  private async devices(entry: CallKeyEntry, isFresh: boolean): Promise<MemberDevice[] | null> {
+    const { identities } = entry;
+    const devices = await this.given.devices(entry.conversationId, isFresh);
+    const isMet = (userId: string) => entry.isJoined && entry.call?.participants.includes(userId);
+    for (const { userId, identityKey } of devices ?? []) {
+      if (isMet(userId) && !identities.has(userId)) identities.set(userId, identityKey);
+    }
+    const isSame = ({ userId, identityKey }: MemberDevice) =>
+      (identities.get(userId) ?? identityKey) === identityKey;
+    return devices?.filter(isSame) ?? null;
   }
 }
 

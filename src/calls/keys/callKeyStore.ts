@@ -1,12 +1,9 @@
 import { create } from "zustand";
 import { plans, refreshEncryptionState } from "../../crypto/core";
 import { useE2eeStore } from "../../crypto/e2eeStore";
-import { identityOf } from "../../crypto/identity";
-import { pinIdentity } from "../../crypto/identityPins";
-import { peopleIn } from "../../crypto/keyRights";
-import { fromB64 } from "../../crypto/primitives";
+import { knownIdentity, peopleIn } from "../../crypto/keyRights";
+import { toB64 } from "../../crypto/primitives";
 import { e2eeSession } from "../../crypto/session";
-import { api } from "../../foundation/endpoints";
 import { isLinkCall } from "../../links/linkCallId";
 import type { CallEncryption } from "../../model/callState";
 import type { AttachedPhone } from "../../sync/connectionParts";
@@ -52,7 +49,12 @@ const exchange = new CallKeyExchange({
       await refreshEncryptionState(conversationId);
     return plans.get(conversationId)?.devices ?? null;
   },
-  identityKey,
+  identityKey(userId) {
+    const session = e2eeSession();
+    if (!session || !attached) return null;
+    if (userId === session.userId) return toB64(session.identity.publicKey);
+    return knownIdentity(attached.phone.db, userId);
+  },
   isMember(conversationId, userId) {
     if (!attached) return false;
     const { db, meId } = attached.phone;
@@ -120,20 +122,6 @@ export function installLinkKey(callId: string, key: Uint8Array) {
 export function forgetLinkKey(callId: string) {
   linkKeys.delete(callId);
   forget(callId);
-}
-
-/** The one that is trusted for this person, or the one that the service shows now. */
-async function identityKey(userId: string, isFresh: boolean): Promise<Uint8Array | null> {
-  const session = e2eeSession();
-  if (!session || !attached) return null;
-  if (userId === session.userId) return session.identity.publicKey;
-  const { db } = attached.phone;
-  const pinned = isFresh ? null : identityOf(db, userId);
-  if (pinned) return fromB64(pinned.identityKey);
-  const { identityKey: key } = await api.keys.user(userId);
-  if (!key || e2eeSession() !== session) return null;
-  pinIdentity(db, userId, key);
-  return fromB64(key);
 }
 
 function syncCalls(calls: Calls) {
