@@ -29,6 +29,8 @@ export class RunningCall {
   readonly e2ee: CallState["e2ee"];
   answeredAt: string | null = null;
   readonly participants = new Set<string>();
+  /** By participant, the device that joined last. */
+  readonly joinedWith = new Map<string, string>();
   readonly ringing = new Set<string>();
   readonly reached = new Set<string>();
   readonly declined = new Set<string>();

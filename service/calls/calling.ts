@@ -1,7 +1,7 @@
 import type { CallContent } from "../../src/model/content";
 import type { CallKind } from "../../src/model/enumerations";
 import { uuidv7 } from "../../src/model/ids";
-import type { Change } from "../Change";
+import type { Asker, Change } from "../Change";
 import { type ChatRow, chatRow, currentMemberIds, memberIn } from "../chats/membership";
 import type { DueWork } from "../dueWork";
 import { Failure, notFound } from "../failure";
@@ -19,7 +19,13 @@ export const callTimes: DueWork = {
     for (const call of change.calls.all) {
       const lost = [...call.missingSince].filter(([, since]) => since + COME_BACK_WITHIN_MS <= change.now);
       for (const [userId] of lost) leaveCall(change, call, userId);
-      const unheard = [...call.ringing].filter((userId) => call.ringsUntil(userId) <= change.now);
+      const inRoom = change.calls.rooms?.peopleIn(call.id) ?? [];
+      const isDue = (userId: string) => call.ringing.has(userId) && call.ringsUntil(userId) <= change.now;
+      // Who has answered is heard by the others, though the word of it may have got lost.
+      for (const userId of inRoom.filter(isDue)) {
+        joinCall(change, { userId, deviceId: call.joinedWith.get(userId)! }, call.conversationId);
+      }
+      const unheard = [...call.ringing].filter(isDue);
       if (unheard.length === 0) continue;
       for (const userId of unheard) stopRinging(change, call, userId, "missed");
       settle(change, call);
@@ -27,11 +33,12 @@ export const callTimes: DueWork = {
   },
 };
 
-export function startCall(change: Change, userId: string, conversationId: string, kind: CallKind) {
+export function startCall(change: Change, asker: Asker, conversationId: string, kind: CallKind) {
   const { store, calls, now, time } = change;
+  const { userId } = asker;
   const { chat } = memberIn(store, conversationId, userId);
   // Two people who call each other at once meet in one call.
-  if (calls.in(conversationId)) return joinCall(change, userId, conversationId);
+  if (calls.in(conversationId)) return joinCall(change, asker, conversationId);
   refuseUnreachable(store, chat, userId);
   leaveOtherCall(change, userId);
 
@@ -40,7 +47,7 @@ export function startCall(change: Change, userId: string, conversationId: string
   const e2ee = { on: waitingFor.length === 0, waitingFor };
   const call = new RunningCall({ conversationId, kind, startedBy: userId, startedAt: time, e2ee }, now);
   calls.add(call);
-  enter(call, userId);
+  enter(call, asker);
   ring(
     change,
     call,
@@ -49,20 +56,25 @@ export function startCall(change: Change, userId: string, conversationId: string
   settle(change, call);
 }
 
-export function joinCall(change: Change, userId: string, conversationId: string) {
+export function joinCall(change: Change, asker: Asker, conversationId: string) {
+  const { userId } = asker;
   const call = runningCall(change, userId, conversationId);
-  if (call.participants.has(userId)) return;
+  if (call.participants.has(userId)) {
+    call.joinedWith.set(userId, asker.deviceId);
+    return;
+  }
   leaveOtherCall(change, userId);
   if (call.ringing.has(userId)) stopRinging(change, call, userId, "answered");
-  enter(call, userId);
+  enter(call, asker);
   if (userId !== call.startedBy) call.answeredAt ??= change.time;
   settle(change, call);
 }
 
-/** Without a call there is nothing to leave: the phone may say so late. */
-export function hangUp(change: Change, userId: string, conversationId: string) {
+/** Without a call there is nothing to leave: the phone may say so late, also when another device goes on with it. */
+export function hangUp(change: Change, { userId, deviceId }: Asker, conversationId: string) {
   const call = change.calls.in(conversationId);
-  if (call?.participants.has(userId)) leaveCall(change, call, userId);
+  if (!call?.participants.has(userId) || call.joinedWith.get(userId) !== deviceId) return;
+  leaveCall(change, call, userId);
 }
 
 export function rejectCall(change: Change, userId: string, conversationId: string) {
@@ -117,10 +129,11 @@ function runningCall(change: Change, userId: string, conversationId: string): Ru
   return call;
 }
 
-function enter(call: RunningCall, userId: string) {
+function enter(call: RunningCall, { userId, deviceId }: Asker) {
   call.declined.delete(userId);
   call.busy.delete(userId);
   call.participants.add(userId);
+  call.joinedWith.set(userId, deviceId);
   call.tookPart.add(userId);
 }
 

@@ -1,4 +1,5 @@
-import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import { DisconnectReason, SignalResponse } from "@livekit/protocol";
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import type { CallKeyShare } from "../../src/model/clientFrames";
 import type { CallContent } from "../../src/model/content";
 import type { ConversationEvent } from "../../src/model/events";
@@ -109,6 +110,48 @@ test("in a group people come and go, and are rung again", () => {
   wait(46);
   leave(ben, group);
   expect(callOf(ana)).toMatchObject({ state: "active", participants: [ana.userId], ringing: [] });
+});
+
+test("a call goes on with the device that joined last, whatever is pressed on the one before", async () => {
+  const laptop = await service.signIn("ana");
+  start(ana, direct);
+  join(ben, direct);
+  join(laptop, direct);
+  leave(ana, direct);
+  expect(callOf(ben)).toMatchObject({ state: "active", participants: [ana.userId, ben.userId] });
+  join(ana, direct);
+  leave(laptop, direct);
+  expect(callOf(ben)).toMatchObject({ state: "active" });
+  leave(ana, direct);
+  expect(callOf(ben)).toMatchObject({ state: "ended" });
+  laptop.disconnect();
+});
+
+test("a device doesn't take the call back that has moved on to another one", async () => {
+  const enter = async (pass: object, way = "") => {
+    const { url, token } = pass as { url: string; token: string };
+    const socket = new WebSocket(`${url}/rtc?access_token=${token}${way}`);
+    socket.binaryType = "arraybuffer";
+    const heard: SignalResponse["message"][] = [];
+    socket.addEventListener("message", ({ data }) => {
+      heard.push(SignalResponse.fromBinary(new Uint8Array(data)).message);
+    });
+    await vi.waitFor(() => expect(heard).not.toEqual([]));
+    return { socket, heard };
+  };
+  const moved = { case: "leave", value: { reason: DisconnectReason.DUPLICATE_IDENTITY } };
+  start(ana, direct);
+  const passes = [await ana.api.calls.token(direct), await ana.api.calls.token(direct)];
+  const phone = await enter(passes[0]);
+  const laptop = await enter(passes[1]);
+  await vi.waitFor(() => expect(phone.heard.at(-1)).toMatchObject(moved));
+  for (const way of ["&reconnect=1&sid=PA_1", ""]) {
+    const { heard } = await enter(passes[0], way);
+    await vi.waitFor(() => expect(heard).toMatchObject([{ case: way ? "reconnect" : "join" }, moved]));
+  }
+  expect(rooms.peopleIn(callOf(ana).callId)).toEqual([ana.userId]);
+  expect(laptop.heard.at(-1)).not.toMatchObject(moved);
+  laptop.socket.close();
 });
 
 test("whoever doesn't come back within half a minute is out", () => {

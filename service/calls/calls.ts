@@ -12,11 +12,9 @@ import { shareCallKeys } from "./callKeys";
 import { roomEntry } from "./roomEntry";
 
 export const callFrames = [
-  on("call.start", (change, { userId }, frame) =>
-    startCall(change, userId, frame.conversationId, frame.kind),
-  ),
-  on("call.join", (change, { userId }, frame) => joinCall(change, userId, frame.conversationId)),
-  on("call.leave", (change, { userId }, frame) => hangUp(change, userId, frame.conversationId)),
+  on("call.start", (change, asker, frame) => startCall(change, asker, frame.conversationId, frame.kind)),
+  on("call.join", (change, asker, frame) => joinCall(change, asker, frame.conversationId)),
+  on("call.leave", (change, asker, frame) => hangUp(change, asker, frame.conversationId)),
   on("call.reject", (change, { userId }, frame) => rejectCall(change, userId, frame.conversationId)),
   on("call.rang", (change, { userId }, frame) => noteRang(change, userId, frame.callId, frame.ringId)),
   on("call.ring", (change, { userId }, frame) =>
@@ -27,10 +25,12 @@ export const callFrames = [
 
 export const callEndpoints = [
   // It may overtake the frame with which the phone joins.
-  signedIn("POST /calls/{id}/token", null, (change, { userId }, { path, headers }): CallTokenResponse => {
+  signedIn("POST /calls/{id}/token", null, (change, asker, { path, headers }): CallTokenResponse => {
+    const { userId, deviceId } = asker;
     memberIn(change.store, path.id, userId);
     const call = change.calls.in(path.id);
     if (!call) throw new Failure("not_found", MESSAGES.callOver);
+    call.joinedWith.set(userId, deviceId);
     return { ...roomEntry(change, call.id, userId, headers), callId: call.id };
   }),
   signedIn("POST /calls/{id}/reject", null, (change, { userId }, { path }) =>

@@ -1,11 +1,11 @@
-import { createHmac, timingSafeEqual } from "node:crypto";
+import { createHmac, randomUUID, timingSafeEqual } from "node:crypto";
 import { LIMITS } from "../../src/model/limits";
 import { publicUser } from "../accounts/users";
 import type { Change } from "../Change";
 import type { RoomSettings } from "../settings";
 
-/** Who may enter which room. */
-export type Pass = { room: string; userId: string; name: string };
+/** Who may enter which room. Each device that joins gets one of its own. */
+export type Pass = { id: string; room: string; userId: string; name: string };
 
 /** A call can outlast its token, and whoever lost the room comes back with the one they have. */
 const COME_BACK_SEC = 12 * 60 * 60;
@@ -19,15 +19,15 @@ export function roomEntry(
 ): { url: string; token: string } {
   const { displayName: name } = publicUser(store, userId);
   const url = settings.room.url ?? `ws://${headers.host}`;
-  return { url, token: signPass(settings.room, { room, userId, name }, now) };
+  return { url, token: signPass(settings.room, { id: randomUUID(), room, userId, name }, now) };
 }
 
 /** In the form that LiveKit servers read. */
-function signPass({ key, secret }: RoomSettings, { room, userId, name }: Pass, now: number): string {
+function signPass({ key, secret }: RoomSettings, { id, room, userId, name }: Pass, now: number): string {
   const seconds = Math.floor(now / 1000);
   const may = { roomJoin: true, canPublish: true, canSubscribe: true, canPublishData: true };
   const claims = {
-    ...{ iss: key, sub: userId, name, nbf: seconds - 60, exp: seconds + LIMITS.CALL_TOKEN_TTL_SEC },
+    ...{ jti: id, iss: key, sub: userId, name, nbf: seconds - 60, exp: seconds + LIMITS.CALL_TOKEN_TTL_SEC },
     video: { room, ...may },
   };
   const signed = `${encoded({ alg: "HS256", typ: "JWT" })}.${encoded(claims)}`;
@@ -44,9 +44,9 @@ export function readPass(
   if (!signature) return null;
   const [given, right] = [Buffer.from(signature, "base64url"), signatureOf(`${head}.${body}`, secret)];
   if (given.length !== right.length || !timingSafeEqual(given, right)) return null;
-  const { sub, name, exp, video } = JSON.parse(Buffer.from(body, "base64url").toString());
+  const { jti, sub, name, exp, video } = JSON.parse(Buffer.from(body, "base64url").toString());
   if (exp + COME_BACK_SEC <= now / 1000) return null;
-  return { room: video.room, userId: sub, name, givenAt: (exp - LIMITS.CALL_TOKEN_TTL_SEC) * 1000 };
+  return { id: jti, room: video.room, userId: sub, name, givenAt: (exp - LIMITS.CALL_TOKEN_TTL_SEC) * 1000 };
 }
 
 function signatureOf(text: string, secret: string): Buffer {

@@ -42,6 +42,7 @@ interface Track {
 export class Participant {
   readonly sid = newId("PA");
   readonly identity: string;
+  readonly passId: string;
   readonly tracks = new Map<string, Track>();
   readonly down: Downlink;
   isSpeaking = false;
@@ -60,10 +61,11 @@ export class Participant {
 
   constructor(
     private readonly room: Company,
-    { userId, name }: Pass,
+    { id, userId, name }: Pass,
     reach: Reach,
   ) {
     this.identity = userId;
+    this.passId = id;
     this.name = name;
     this.up = new Uplink(reach, (channel, data) => this.passOn(channel, data));
     this.down = new Downlink(reach, (offer) => this.tell({ case: "offer", value: offer }));

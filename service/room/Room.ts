@@ -1,4 +1,10 @@
-import { DisconnectReason, LeaveRequest_Action, SignalResponse, type SpeakerInfo } from "@livekit/protocol";
+import {
+  DisconnectReason,
+  LeaveRequest_Action,
+  ParticipantInfo,
+  SignalResponse,
+  type SpeakerInfo,
+} from "@livekit/protocol";
 import type { WebSocket } from "ws";
 import type { Pass } from "../calls/roomEntry";
 import type { Reach } from "./connection";
@@ -6,6 +12,7 @@ import { type Message, newId, Participant } from "./Participant";
 
 const SPEAKING_ABOVE_DB = -40;
 const SPEAKING_HOLDS_MS = 1_000;
+const FAREWELL_MS = 5_000;
 // The client wants a version to be named; below protocol 19 it leaves used media sections in place.
 const SERVER = { version: "1.9.0", protocol: 15 };
 
@@ -13,6 +20,8 @@ const SERVER = { version: "1.9.0", protocol: 15 };
 export class Room {
   readonly people = new Map<string, Participant>();
   private readonly sid = newId("RM");
+  /** Of sessions whose people have gone on with another device. */
+  private readonly replaced = new Set<string>();
   private isClosed = false;
   private readonly timers = [
     setInterval(() => this.watch(), 300),
@@ -30,25 +39,15 @@ export class Room {
   }
 
   join(pass: Pass, socket: WebSocket, reach: Reach) {
-    this.people.get(pass.userId)?.leave(DisconnectReason.DUPLICATE_IDENTITY);
+    const before = this.people.get(pass.userId);
+    // The same device comes back with the pass that it has.
+    if (before && before.passId !== pass.id) this.replaced.add(before.passId);
+    before?.leave(DisconnectReason.DUPLICATE_IDENTITY);
     const others = [...this.people.values()];
     const person = new Participant(this, pass, reach);
     this.people.set(pass.userId, person);
     person.attach(socket);
-    person.tell({
-      case: "join",
-      value: {
-        room: { sid: this.sid, name: this.name, numParticipants: this.people.size },
-        participant: person.info(),
-        otherParticipants: others.map((other) => other.info()),
-        serverInfo: SERVER,
-        subscriberPrimary: true,
-        fastPublish: true, // the first message then finds its channel open
-        pingInterval: 5,
-        pingTimeout: 15,
-        enabledPublishCodecs: [{ mime: "video/VP8" }, { mime: "audio/opus" }],
-      },
-    });
+    person.tell(this.welcome(person.info(), others));
     person.receiveAll(others);
     this.announce(person);
     this.onPresence();
@@ -67,6 +66,38 @@ export class Room {
     person.down.offerAgain();
     this.onPresence();
     return true;
+  }
+
+  /** Whether the person goes on with another device, which this one hears then. It would take the call away again. */
+  turnsAway({ id, userId }: Pass, client: WebSocket, isResuming: boolean): boolean {
+    if (!this.replaced.has(id)) return false;
+    // Without its greeting the client would take this for a failure, and try again.
+    const greeting: Message = isResuming
+      ? { case: "reconnect", value: { serverInfo: SERVER } }
+      : this.welcome(new ParticipantInfo({ sid: newId("PA"), identity: userId }), []);
+    const value = { action: LeaveRequest_Action.DISCONNECT, reason: DisconnectReason.DUPLICATE_IDENTITY };
+    send(client, greeting);
+    send(client, { case: "leave", value });
+    // By itself the client goes at once. A socket that closes sooner takes the second message with it.
+    setTimeout(() => client.close(), FAREWELL_MS);
+    return true;
+  }
+
+  private welcome(participant: ParticipantInfo, others: Participant[]): Message {
+    return {
+      case: "join",
+      value: {
+        room: { sid: this.sid, name: this.name, numParticipants: this.people.size },
+        participant,
+        otherParticipants: others.map((other) => other.info()),
+        serverInfo: SERVER,
+        subscriberPrimary: true,
+        fastPublish: true, // the first message then finds its channel open
+        pingInterval: 5,
+        pingTimeout: 15,
+        enabledPublishCodecs: [{ mime: "video/VP8" }, { mime: "audio/opus" }],
+      },
+    };
   }
 
   announce(person: Participant) {
@@ -136,6 +167,10 @@ export class Room {
 /** For a client whose session is gone, as after a restart of the service: it joins anew by itself. */
 export function sendToJoin(client: WebSocket) {
   const value = { action: LeaveRequest_Action.RECONNECT, reason: DisconnectReason.STATE_MISMATCH };
-  client.send(new SignalResponse({ message: { case: "leave", value } }).toBinary());
+  send(client, { case: "leave", value });
   client.close();
+}
+
+function send(client: WebSocket, message: Message) {
+  client.send(new SignalResponse({ message }).toBinary());
 }

@@ -32,11 +32,14 @@ export class RoomServer implements MediaRooms {
 
     this.sockets.handleUpgrade(request, socket, head, (client) => {
       client.on("error", () => {});
-      if (url.searchParams.get("reconnect") === "1") {
-        const isBack = this.rooms.get(pass.room)?.resume(pass, url.searchParams.get("sid"), client);
+      const known = this.rooms.get(pass.room);
+      const isResuming = url.searchParams.get("reconnect") === "1";
+      if (known?.turnsAway(pass, client, isResuming)) return;
+      if (isResuming) {
+        const isBack = known?.resume(pass, url.searchParams.get("sid"), client);
         if (!isBack) sendToJoin(client);
       } else {
-        const room = this.rooms.get(pass.room) ?? this.open(new Room(pass.room, this));
+        const room = known ?? this.open(new Room(pass.room, this));
         room.join(pass, client, reachOf(request));
       }
     });
