@@ -20,7 +20,7 @@ interface CallEncryptionBadgeProps {
   usersById: ReadonlyMap<string, User>;
 }
 
-/** Says whether anybody else could listen, and shows what to compare to be sure. */
+/** Says whether the call is encrypted, and how to be sure that nobody sits in between. */
 export function CallEncryptionBadge({ security, meId, usersById }: CallEncryptionBadgeProps) {
   const theme = useCallTheme();
   const [isOpen, setOpen] = useState(false);
@@ -91,13 +91,20 @@ function EncryptionDetails({ text, emoji }: { text: string; emoji: CallEmoji[] |
       <ThemedText secondary>
         {emoji
           ? t(
-              "Audio, video and reactions in this call are encrypted on the phones in it. Compare these four emoji with the others: if everyone sees the same ones, nobody else can listen, not even the Tolvex server. They change when someone leaves.",
+              "Audio, video and reactions in this call are encrypted on the phones in it. These four emoji stand for the key: everyone in the call sees the same ones, and they change when someone leaves.",
             )
           : t(
               "{text}. Calls are end-to-end encrypted when everyone in the chat uses an up-to-date Tolvex with encryption set up. Until then, this call goes through the server without it.",
               { text },
             )}
       </ThemedText>
+      {emoji && (
+        <ThemedText secondary>
+          {t(
+            "Everyone you talk to has a security code with you. Open their profile and tap Security code, then scan the QR code on their phone in person, or compare the numbers on a call. If it matches, no one is in between.",
+          )}
+        </ThemedText>
+      )}
     </View>
   );
 }

@@ -4,7 +4,7 @@ export interface CallEmoji {
   name: string;
 }
 
-/** People compare four of them to know that nobody else listens. Their order must never change. */
+/** Four of them stand for a call's key: who sees the same ones has the same key. Their order must never change. */
 export const CALL_EMOJI: readonly CallEmoji[] = [
   { emoji: "🐶", name: "dog" },
   { emoji: "🐱", name: "cat" },
