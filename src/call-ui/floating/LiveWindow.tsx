@@ -1,14 +1,14 @@
 import { type Participant, type Room, RoomEvent, Track } from "livekit-client";
-import { type ComponentProps, useEffect, useState } from "react";
+import type { ComponentProps } from "react";
 import { StyleSheet, View } from "react-native";
 import { t } from "../../foundation/i18n";
 import type { CallState } from "../../model/callState";
-import { formatClock } from "../../ui/dates";
 import { toggleMicrophone } from "../controls/ownMedia";
 import { PersonVideo } from "../stage/PersonVideo";
 import { useSourceState } from "../stage/personFacts";
 import { type RoomPerson, useRoomPeople } from "../stage/roomPeople";
 import { useActiveSpeaker } from "../stage/useActiveSpeaker";
+import { useCallClock } from "../stage/useCallClock";
 import { useRoomValue } from "../stage/useRoomValue";
 import { FaceView } from "./FaceView";
 import { SmallButton, WindowContent } from "./FloatingWindow";
@@ -85,18 +85,11 @@ function OneFace({ person, ...view }: ComponentProps<typeof FaceView> & { person
 
 function useLiveStatus(room: Room, call: CallState | null): string {
   const state = useRoomValue(room, CONNECTION_EVENTS, () => room.state);
-  const answeredAt = call?.answeredAt ? Date.parse(call.answeredAt) : null;
-  const [now, setNow] = useState(Date.now);
-  useEffect(() => {
-    if (answeredAt === null) return;
-    setNow(Date.now());
-    const timer = setInterval(() => setNow(Date.now()), 1000);
-    return () => clearInterval(timer);
-  }, [answeredAt]);
+  const clock = useCallClock(call);
   if (state === "connecting") return t("Connecting…");
   if (state !== "connected") return t("Reconnecting…");
   if (call?.state === "ringing") return t("Ringing…");
-  return answeredAt === null ? t("Connected") : formatClock(now - answeredAt);
+  return clock ?? t("Connected");
 }
 
 /** A shared screen says most, then whoever speaks. The own face only keeps somebody company who is alone. */
