@@ -20,7 +20,8 @@ export function Toaster() {
   const theme = useTheme();
   const message = useToastStore((toast) => toast.message);
   const { icon, color } = LOOKS[useToastStore((toast) => toast.kind)];
-  const bottom = useBottomSpace(Spacing.three) + ABOVE_NAVIGATION;
+  const buttons = useToastStore((toast) => toast.below?.height ?? 0);
+  const bottom = Math.max(useBottomSpace(Spacing.three) + ABOVE_NAVIGATION, buttons);
 
   useEffect(() => {
     if (message) screenReader.announce(message);
