@@ -30,7 +30,7 @@ test("reactions and hands of others show; what is malformed or unsealed doesn't"
   const raised = vi.fn();
   signals.onRaised(raised);
   await hear({ t: "react", emoji: "🎉" });
-  await hear({ t: "hand", up: true });
+  for (const up of [true, true, false, true, true]) await hear({ t: "hand", up });
   await hear({ t: "react", emoji: "x".repeat(17) });
   await hear({ t: "react", emoji: "😮" }, { comesSealed: false });
   await hear({ t: "react", emoji: "😮" }, { topic: "another topic" });
@@ -38,7 +38,7 @@ test("reactions and hands of others show; what is malformed or unsealed doesn't"
   await hear("no signal");
   expect(state().floaters).toMatchObject([{ emoji: "🎉", from: "ben" }]);
   expect([...state().hands]).toEqual(["ben"]);
-  expect(raised.mock.calls).toEqual([["ben"]]);
+  expect(raised.mock.calls).toEqual([["ben"], ["ben"]]); // not for each newcomer who is told
 
   room.emit(RoomEvent.ParticipantDisconnected, ben);
   expect(state().hands.size).toBe(0);

@@ -80,8 +80,10 @@ export function createCallSignals(room: Room, encryptedOnly: boolean) {
     const signal = readSignal(bytes);
     if (signal?.t === "react") float(signal.emoji, sender.identity);
     if (signal?.t !== "hand") return;
+    const wasUp = store.getState().hands.has(sender.identity);
     setHand(sender.identity, signal.up);
-    if (signal.up) for (const tell of raisedListeners) tell(sender.identity);
+    // It is said again for each newcomer.
+    if (signal.up && !wasUp) for (const tell of raisedListeners) tell(sender.identity);
   };
 
   room
