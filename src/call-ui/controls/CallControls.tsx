@@ -14,6 +14,7 @@ import { getEngine } from "../../sync/engineInUse";
 import { shareText } from "../../ui/shareText";
 import { Spacing } from "../../ui/theme";
 import { toast } from "../../ui/toast";
+import { useBack } from "../../ui/useBack";
 import { AudioRouteButton } from "../audio/AudioRouteButton";
 import { Control, ControlBar } from "../frame/ControlBar";
 import { SidewaysContext } from "../frame/sideways";
@@ -62,6 +63,7 @@ export function CallControls({
   const handUp = useStore(signals.store, ({ hands }) => hands.has(meId));
   const { microphone, camera, screen } = useOwnMedia(room, isVideo);
   const canFlip = useCanFlip();
+  useBack(() => onPanelChange(false), isPanelOpen);
   const toggleShare = () => {
     onPanelChange(false);
     void toggleScreen(room);
