@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { type Device, logIn, startService } from "../../service/testing/people";
 import { clearPersisted, persist } from "../auth/storedSignIn";
 import { db } from "../db/connection";
@@ -8,11 +8,19 @@ import type { AuthResponse } from "../model/account";
 import { setAppPhase } from "../platform/appState.node";
 import { callPhone } from "../platform/callNotices.node";
 import { notificationPhone } from "../platform/notifications.node";
+import type { SyncEngine } from "../sync/engine";
+import { setEngineInUse } from "../sync/engineInUse";
 import { defineNotificationTask } from "./backgroundTask";
 import { clearShownNotifications } from "./clearing";
 import { deliverPushes, type Pushes } from "./testing/deliverPushes";
 
 // Ben's phone with the app closed. Ana calls him, and the service's pushes reach it.
+
+const connection = vi.hoisted(() => ({ isOpen: false }));
+vi.mock("../sync/connection", async (original) => ({
+  ...(await original<typeof import("../sync/connection")>()),
+  isConnected: () => connection.isOpen,
+}));
 
 let service: Awaited<ReturnType<typeof startService>>;
 let ana: Device;
@@ -84,6 +92,26 @@ test("Ben declines without a screen", async () => {
   await deliver();
   await callPhone.press(callNow().callId, "decline");
   expect(callNow()).toMatchObject({ state: "ended", declined: [ben.user.id] });
+});
+
+test("a decline reaches the service also when the connection turns out to be dead", async () => {
+  call();
+  await deliver();
+  connection.isOpen = true;
+  setEngineInUse({ rejectCall: () => Promise.reject(new Error("closed")) } as unknown as SyncEngine);
+  await callPhone.press(callNow().callId, "decline");
+  expect(callNow()).toMatchObject({ state: "ended", declined: [ben.user.id] });
+  connection.isOpen = false;
+  setEngineInUse(null);
+});
+
+test("nobody reads on a locked phone who calls from a locked chat", async () => {
+  const value = JSON.stringify({ lockedChats: [chat] });
+  db.insert(kv).values({ key: "prefs", value }).run();
+  call();
+  await deliver();
+  const [[, notice]] = callPhone.ringing;
+  expect(notice).toMatchObject({ title: "Someone", text: "Incoming video call" });
 });
 
 test("where notifications may not ring, one tells of the call until it is over", async () => {

@@ -6,6 +6,7 @@ import { type CallPush, callPushOf, handleCallPush } from "../calls/phone/callPu
 import { declineFromRing } from "../calls/phone/declineFromRing";
 import { endedRings } from "../calls/phone/endedRings";
 import { nativeCalls } from "../calls/phone/nativeCallsInUse";
+import { discreet } from "../calls/phone/ringFor";
 import { ringIncoming, stopRinging } from "../calls/phone/ringing";
 import { db } from "../db/connection";
 import { t } from "../foundation/i18n";
@@ -35,7 +36,7 @@ export async function runCallPush(data: unknown): Promise<Outcome> {
     await nativeCalls.whenQuiet(push.callId); // without a network, nobody else would end what rings already
     return "ignored";
   }
-  const outcome = await handleCallPush(push, {
+  const outcome = await handleCallPush(push.type === "call" ? discreet(db, push) : push, {
     native: nativeCalls,
     ring: (ring, rungAt) => ringIncoming(ring, rungAt, signIn.me.id),
     notify: (id, title, body) => notify(push, { id, title, body, to: signIn.me.id }),
