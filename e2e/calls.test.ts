@@ -1,12 +1,14 @@
 import type { Page, WebSocketRoute } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { press, pressInCall, say, startGroup } from "./testing/pages";
-import { register } from "./testing/signIn";
+import { press, pressInCall, row, say, startGroup } from "./testing/pages";
+import { register, signInAgain } from "./testing/signIn";
 import { startApp } from "./testing/startApp";
 
 let app: Awaited<ReturnType<typeof startApp>>;
 let ana: Page;
 let ben: Page;
+let cleo: Page;
+const phrases = new Map<string, string>();
 const sockets = new Set<WebSocketRoute>();
 let isCutOff = false;
 let isRoomAway = false;
@@ -37,6 +39,9 @@ test("two people see each other in a call, one reads a chat meanwhile, and both 
     await ben.getByRole("button", { name: /Security emoji: / }).getAttribute("aria-label"),
   );
 
+  await pressInCall(ana, "More");
+  await ana.keyboard.press("Escape");
+  await ana.getByRole("button", { name: "Raise hand" }).waitFor({ state: "detached" });
   await pressInCall(ana, "More");
   await press(ana, "Raise hand");
   await ben.getByText("Ana raised their hand ✋").waitFor();
@@ -94,7 +99,7 @@ test("a planned call lets people in by its link, once its host agrees", async ()
 });
 
 test("a talk goes on without any socket, newcomers see everybody, and keys change when they leave", async () => {
-  const cleo = await newcomer("Cleo");
+  cleo = await newcomer("Cleo");
   await Promise.all([ana.goto(app.addressOf("ana")), ben.goto(app.addressOf("ben"))]);
   await startGroup(ana, "Hike", "Ben", "Cleo");
   await press(ana, "Video call");
@@ -119,6 +124,23 @@ test("a talk goes on without any socket, newcomers see everybody, and keys chang
   await eachOther();
 });
 
+test("whoever goes on with a call on another device, and comes back, hears and sees everybody", async () => {
+  const tablet = await app.openPhone("tablet");
+  await signInAgain(tablet, app.addressOf("tablet"), "ana", phrases.get("Ana")!);
+  for (const page of [tablet, cleo]) await row(page, "Hike").click();
+  await press(cleo, "Join");
+  for (const [device, before] of [
+    [tablet, ana],
+    [ana, tablet],
+  ]) {
+    await press(device, "Join");
+    await before.getByText("The call moved to your other device").waitFor();
+    const everybody = [device, ben, cleo];
+    await Promise.all(everybody.map((page) => seesMoving(page, 3)));
+    await Promise.all(everybody.map((page) => hears(page, 2)));
+  }
+});
+
 async function newcomer(name: string): Promise<Page> {
   const phone = name.toLowerCase();
   const page = await app.openPhone(phone);
@@ -127,7 +149,7 @@ async function newcomer(name: string): Promise<Page> {
     socket.connectToServer();
     sockets.add(socket);
   });
-  await register(page, app.addressOf(phone), name);
+  phrases.set(name, await register(page, app.addressOf(phone), name));
   return page;
 }
 
@@ -159,4 +181,29 @@ async function seesMoving(page: Page, people: number) {
   const before = await frames();
   const moving = async () => (await frames()).filter((count, index) => count > (before[index] ?? 0) + 5);
   await expect.poll(async () => (await moving()).length, { timeout: 20_000 }).toBe(people);
+}
+
+/** Others. Every microphone here beeps once in a while. */
+async function hears(page: Page, people: number) {
+  const heard = () =>
+    page.evaluate(async () => {
+      const context = new AudioContext();
+      const meters = [...document.querySelectorAll("audio")].map(({ srcObject }) => {
+        const meter = context.createAnalyser();
+        context.createMediaStreamSource(srcObject as MediaStream).connect(meter);
+        return meter;
+      });
+      const loud = new Set<AnalyserNode>();
+      const samples = new Float32Array(2048);
+      for (let look = 0; look < 60 && loud.size < meters.length; look++) {
+        await new Promise((resolve) => setTimeout(resolve, 40));
+        for (const meter of meters) {
+          meter.getFloatTimeDomainData(samples);
+          if (samples.some((sample) => Math.abs(sample) > 0.005)) loud.add(meter);
+        }
+      }
+      await context.close();
+      return loud.size;
+    });
+  await expect.poll(heard, { timeout: 20_000 }).toBe(people);
 }
