@@ -2,7 +2,8 @@ import { router } from "expo-router";
 import { StyleSheet, View } from "react-native";
 import { db } from "../../db/connection";
 import { t } from "../../foundation/i18n";
-import { firstNameOf, firstNames } from "../../people/names";
+import { changedCodesWarning } from "../../people/changedCodes";
+import { firstNameOf } from "../../people/names";
 import { Button } from "../../ui/Button";
 import { Icon } from "../../ui/Icon";
 import { BottomSheet } from "../../ui/Sheet";
@@ -19,29 +20,18 @@ export function SendGuardSheet({ held }: { held: HeldSend | null }) {
   if (!shown) return null;
 
   const { userIds } = shown;
-  const who = firstNames(db, userIds);
-  const isOne = userIds.length === 1;
-  const reason = isOne
-    ? t("You verified {who}, but {who}'s security code has changed since.", { who })
-    : t("You verified {who}, but their security codes have changed since.", { who });
+  const { title, reason } = changedCodesWarning(db, userIds);
   const compare = async () => {
     held?.answer(false);
     await whenSheetsSettled();
     router.navigate({ pathname: "/security/[userId]", params: { userId: userIds[0] } });
   };
   return (
-    <BottomSheet
-      visible={held !== null}
-      onClose={() => held?.answer(false)}
-      title={isOne ? t("Security code changed") : t("Security codes changed")}
-    >
+    <BottomSheet visible={held !== null} onClose={() => held?.answer(false)} title={title}>
       <View style={styles.body}>
         <View style={styles.lead}>
           <Icon name="warning" size={24} color={theme.warning} />
-          <ThemedText style={styles.reason}>
-            {reason}
-            {t(" That happens when someone reinstalls Tolvex, or when someone else is trying to read along.")}
-          </ThemedText>
+          <ThemedText style={styles.reason}>{reason}</ThemedText>
         </View>
         <ThemedText type="small" secondary>
           {t("Compare the new code before you send anything private.")}
