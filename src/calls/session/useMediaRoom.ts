@@ -8,6 +8,7 @@ import {
 } from "livekit-client";
 import { useEffect, useEffectEvent, useState } from "react";
 import { callSignals } from "../signals/callSignals";
+import { keepSwitchesOwn } from "./keepSwitchesOwn";
 
 interface Entry {
   url: string;
@@ -61,6 +62,7 @@ export function useMediaRoom(
         return;
       }
       if (isOver) return;
+      keepSwitchesOwn(room);
       onConnected(room);
       await room.localParticipant.setMicrophoneEnabled(true).catch(() => {
         if (!isOver) onError(room.state === "disconnected");
