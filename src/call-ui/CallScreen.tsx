@@ -92,7 +92,7 @@ export function CallScreen() {
           <InCall
             conversationId={id}
             isSealed={security.mode === "e2ee"}
-            isVideo={call?.kind === "video"}
+            agreed={session.agreed}
             usersById={facts.usersById}
             memberIds={facts.isGroup ? facts.activeMemberIds : NOBODY}
             onHangUp={hangUp}

@@ -4,4 +4,5 @@ const openedCallPages: string[] = [];
 export const callPages = {
   open: (conversationId: string) => void openedCallPages.push(conversationId),
   backTo(_conversationId: string) {},
+  compareCode(_userId: string) {},
 };

@@ -19,4 +19,7 @@ export const callPages = {
     closeWindows();
     router.dismissTo(pageOf(conversationId));
   },
+  compareCode(userId: string) {
+    router.navigate({ pathname: "/security/[userId]", params: { userId } });
+  },
 };

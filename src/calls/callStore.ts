@@ -2,6 +2,7 @@ import { create, type StateCreator } from "zustand";
 import { isLinkCall } from "../links/linkCallId";
 import type { CallState } from "../model/callState";
 import { ringIdOf } from "../model/ringId";
+import { type AgreedCall, JUST_A_CALL, withFirstNews } from "./agreedCall";
 
 /** A snapshot that was built before may not have the call yet that this phone has just joined. */
 const JOIN_GRACE_MS = 15_000;
@@ -16,6 +17,8 @@ interface Held {
   joinedConversationId: string | null;
   /** 0 without one. */
   joinedAt: number;
+  /** What the person wanted of that call. */
+  agreed: AgreedCall | null;
   /** Rings that were turned down here. */
   dismissed: ReadonlySet<string>;
   /** The last joined call that ended because others were busy. */
@@ -29,7 +32,9 @@ interface CallStore extends Held {
   snapshots: number;
   apply(call: CallState): void;
   replaceAll(calls: readonly CallState[]): void;
-  setJoined(conversationId: string | null): void;
+  setJoined(conversationId: string | null, agreed?: AgreedCall): void;
+  /** First news of the joined call. */
+  noteFirstNews(news: readonly CallState[], meId: string): void;
   setAnswering(callId: string | null): void;
   dismiss(ringId: string): void;
   reset(): void;
@@ -39,12 +44,13 @@ const NOTHING: Held = {
   byConversation: new Map(),
   joinedConversationId: null,
   joinedAt: 0,
+  agreed: null,
   dismissed: new Set(),
   busyEnd: null,
   answering: null,
 };
 
-const callStore: StateCreator<CallStore> = (set) => ({
+const callStore: StateCreator<CallStore> = (set, get) => ({
   ...NOTHING,
   snapshots: 0,
 
@@ -57,14 +63,16 @@ const callStore: StateCreator<CallStore> = (set) => ({
       const known = byConversation.get(conversationId);
       if (known && known.callId !== callId) return state; // late news of the call before
       byConversation.delete(conversationId);
-      if (state.joinedConversationId !== conversationId) return { byConversation };
+      const isJoined = state.joinedConversationId === conversationId;
+      const isOther = state.agreed?.callId && state.agreed.callId !== callId;
+      if (!isJoined || isOther) return { byConversation };
       const busyEnd = busy?.length ? { conversationId, at: Date.now() } : state.busyEnd;
-      return { byConversation, joinedConversationId: null, busyEnd };
+      return { byConversation, joinedConversationId: null, agreed: null, busyEnd };
     });
   },
 
   replaceAll(calls) {
-    set(({ byConversation, joinedConversationId, joinedAt, snapshots }) => {
+    set(({ byConversation, joinedConversationId, joinedAt, agreed, snapshots }) => {
       // The service knows nothing of links' calls.
       const next = new Map([...byConversation].filter(([id]) => isLinkCall(id)));
       for (const call of calls) if (call.state !== "ended") next.set(call.conversationId, call);
@@ -74,13 +82,24 @@ const callStore: StateCreator<CallStore> = (set) => ({
       return {
         byConversation: next,
         joinedConversationId: staysJoined ? joinedConversationId : null,
+        agreed: staysJoined ? agreed : null,
         snapshots: snapshots + 1,
       };
     });
   },
 
-  setJoined: (joinedConversationId) =>
-    set({ joinedConversationId, joinedAt: joinedConversationId === null ? 0 : Date.now() }),
+  setJoined: (joinedConversationId, agreed = JUST_A_CALL) =>
+    set(
+      joinedConversationId === null
+        ? { joinedConversationId, joinedAt: 0, agreed: null }
+        : { joinedConversationId, joinedAt: Date.now(), agreed },
+    ),
+  noteFirstNews(news, meId) {
+    const { joinedConversationId, agreed } = get();
+    const call = news.find(({ conversationId }) => conversationId === joinedConversationId);
+    const next = agreed && call && call.state !== "ended" ? withFirstNews(agreed, call, meId) : agreed;
+    if (next !== agreed) set({ agreed: next });
+  },
   setAnswering: (answering) => set({ answering }),
   dismiss: (ringId) => set(({ dismissed }) => ({ dismissed: new Set(dismissed).add(ringId) })),
   reset: () => set({ ...NOTHING, byConversation: new Map() }),
@@ -112,14 +131,15 @@ export function selectJoined({ byConversation, joinedConversationId }: Held): Ca
 }
 
 /**
- * Whether the service has taken this person out of the joined call, as after half a minute without a network. It may
- * even be another call by now, which nobody has answered here.
+ * Whether this person is out of the joined call, as after half a minute without a network. Another call in its chat
+ * is none that they have agreed to.
  */
 export function isTakenOut(held: Held, news: readonly CallState[], meId: string): boolean {
-  const call = selectJoined(held);
-  const now = news.find(({ conversationId }) => conversationId === call?.conversationId);
-  if (!call || !now || now.state === "ended") return false;
-  return call.participants.includes(meId) && !now.participants.includes(meId);
+  const now = news.find(({ conversationId }) => conversationId === held.joinedConversationId);
+  if (!now || now.state === "ended") return false;
+  if (held.agreed?.callId && held.agreed.callId !== now.callId) return true;
+  const wasIn = selectJoined(held)?.participants.includes(meId) ?? false;
+  return wasIn && !now.participants.includes(meId);
 }
 
 /** The calls that ring here now; none while this phone is in one. */

@@ -2,6 +2,7 @@ import { useAuthStore } from "../auth/authStore";
 import type { CallState } from "../model/callState";
 import type { CallsInConnection, ConnectionParts } from "../sync/connectionParts";
 import { isTakenOut, ringsMe, selectJoined, useCallStore } from "./callStore";
+import { tellLeft } from "./enterCall";
 import { nativeCalls } from "./phone/nativeCallsInUse";
 
 /** A call keeps the socket open, also in the background. */
@@ -14,20 +15,23 @@ export const callsInConnection: CallsInConnection = {
 
 export const callNews: Pick<ConnectionParts, "onCallState" | "onCallsSnapshot"> = {
   onCallState(call) {
-    leaveIfTakenOut([call]);
+    followJoined([call]);
     useCallStore.getState().apply(call);
   },
   onCallsSnapshot(calls) {
-    leaveIfTakenOut(calls);
+    followJoined(calls);
     useCallStore.getState().replaceAll(calls);
   },
 };
 
 /** First: what rings now must find this phone free. */
-function leaveIfTakenOut(news: readonly CallState[]) {
+function followJoined(news: readonly CallState[]) {
   const store = useCallStore.getState();
-  const call = selectJoined(store);
-  if (!call || !isTakenOut(store, news, useAuthStore.getState().me?.id ?? "")) return;
-  nativeCalls.reportEnded(call.callId, "remote");
+  const { joinedConversationId: conversationId, agreed } = store;
+  const meId = useAuthStore.getState().me?.id ?? "";
+  if (!conversationId || !isTakenOut(store, news, meId)) return store.noteFirstNews(news, meId);
+  const callId = agreed?.callId ?? selectJoined(store)?.callId;
+  if (callId) nativeCalls.reportEnded(callId, "remote");
   store.setJoined(null);
+  void tellLeft(conversationId); // who joined as another call began is taken for somebody in that one
 }

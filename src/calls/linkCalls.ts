@@ -2,9 +2,8 @@ import { useAuthStore } from "../auth/authStore";
 import { callLinkId, callLinkKey, callLinkUrl } from "../links/callLink";
 import { linkCallId } from "../links/linkCallId";
 import type { CallKind } from "../model/enumerations";
-import { ensureCallPermissions } from "./callPermissions";
-import { openCallScreen } from "./callScreens";
 import { useCallStore } from "./callStore";
+import { enterCall } from "./enterCall";
 import { forgetLinkKey, installLinkKey } from "./keys/callKeyStore";
 
 // The service tells nothing of the calls of links: whoever joins one notes it here.
@@ -15,22 +14,18 @@ const secrets = new Map<string, Uint8Array>();
 export async function joinLinkCall(secret: Uint8Array, kind: CallKind, name: string | null) {
   const callId = callLinkId(secret);
   const conversationId = linkCallId(callId);
-  const { joinedConversationId, byConversation, apply, setJoined } = useCallStore.getState();
-  if (joinedConversationId === conversationId && byConversation.has(conversationId)) {
-    return openCallScreen(conversationId);
-  }
-  if (!(await ensureCallPermissions(kind))) return;
-  names.set(conversationId, name);
-  secrets.set(conversationId, secret);
-  installLinkKey(callId, callLinkKey(secret));
-  const meId = useAuthStore.getState().me?.id ?? "";
-  const now = new Date().toISOString();
-  apply({
-    ...{ conversationId, callId, kind, state: "active", startedBy: meId, startedAt: now, answeredAt: now },
-    ...{ participants: [meId], ringing: [], e2ee: { on: true, waitingFor: [] } },
-  });
-  setJoined(conversationId);
-  openCallScreen(conversationId);
+  const join = async () => {
+    names.set(conversationId, name);
+    secrets.set(conversationId, secret);
+    installLinkKey(callId, callLinkKey(secret));
+    const meId = useAuthStore.getState().me?.id ?? "";
+    const now = new Date().toISOString();
+    useCallStore.getState().apply({
+      ...{ conversationId, callId, kind, state: "active", startedBy: meId, startedAt: now, answeredAt: now },
+      ...{ participants: [meId], ringing: [], e2ee: { on: true, waitingFor: [] } },
+    });
+  };
+  await enterCall({ conversationId, callId, kind, join });
 }
 
 export function leaveLinkCall(conversationId: string) {

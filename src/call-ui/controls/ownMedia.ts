@@ -1,5 +1,6 @@
 import { type LocalVideoTrack, type Room, ScreenSharePresets, Track } from "livekit-client";
 import { useEffect, useState } from "react";
+import type { AgreedCall } from "../../calls/agreedCall";
 import { facingOf, rememberFacing, restartCamera } from "../../calls/camera";
 import { claimCameraStart } from "../../calls/session/callSession";
 import { t } from "../../foundation/i18n";
@@ -57,13 +58,13 @@ function startEnd(room: Room): number {
 }
 
 /** In a video call, once: who turns the camera off and leaves the page doesn't find it on again. */
-export function useCameraStart({ localParticipant }: Room, isVideo: boolean) {
+export function useCameraStart({ localParticipant }: Room, { kind, hasCamera }: AgreedCall) {
   useEffect(() => {
-    if (!isVideo || !claimCameraStart()) return;
-    localParticipant
-      .setCameraEnabled(true)
-      .catch(() => toast(t("Your camera is not available: the call goes on with audio only"), "error"));
-  }, [localParticipant, isVideo]);
+    if (kind !== "video" || !claimCameraStart()) return;
+    const say = () => toast(t("Your camera is not available: the call goes on with audio only"), "error");
+    if (hasCamera) localParticipant.setCameraEnabled(true).catch(say);
+    else say();
+  }, [localParticipant, kind, hasCamera]);
 }
 
 export async function toggleMicrophone({ localParticipant }: Room) {

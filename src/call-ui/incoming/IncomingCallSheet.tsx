@@ -61,7 +61,7 @@ function Sheet({ call, answered, onAccept }: SheetProps) {
   const edge = isShort ? Spacing.four : Spacing.six;
   const accept = () => {
     onAccept();
-    void joinCall(conversationId);
+    void joinCall(call);
   };
   return (
     <Layer

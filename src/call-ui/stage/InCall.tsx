@@ -4,6 +4,7 @@ import { type DimensionValue, Pressable, StyleSheet, useWindowDimensions, View }
 import Animated, { FadeIn, LayoutAnimationConfig } from "react-native-reanimated";
 import { useStore } from "zustand";
 import { useShallow } from "zustand/react/shallow";
+import type { AgreedCall } from "../../calls/agreedCall";
 import type { User } from "../../db/peopleQueries";
 import { t } from "../../foundation/i18n";
 import type { CallState } from "../../model/callState";
@@ -48,7 +49,7 @@ interface InCallProps {
   title: string;
   /** Also the call of a link. */
   isGroup: boolean;
-  isVideo: boolean;
+  agreed: AgreedCall;
   usersById: ReadonlyMap<string, User>;
   /** Of the chat; a link has none. */
   memberIds: readonly string[];
@@ -70,7 +71,8 @@ const LARGE_FACE = 120;
 
 /** A call that this phone is in: who is there, and all that can be done. */
 export default function InCall(props: InCallProps) {
-  const { conversationId, room, isSealed, call, meId, title, isGroup, isVideo, memberIds, badge } = props;
+  const { conversationId, room, isSealed, agreed, call, meId, title, isGroup, memberIds, badge } = props;
+  const isVideo = agreed.kind === "video";
   const { width, height } = useWindowDimensions();
   const isLandscape = width > height;
   const view = useStageView();
@@ -124,7 +126,7 @@ export default function InCall(props: InCallProps) {
   const isPoor = usePoorConnection(room, isConnected);
   useWakes(view.wake, isPoor, waiting.people);
   useMouseMoves(view.wake);
-  useCameraStart(room, isVideo);
+  useCameraStart(room, agreed);
   useCallOrientation(othersVideo || Boolean(scene.me?.person?.camera));
 
   const cells = body?.kind === "grid" ? body.cells.length : 0;

@@ -8,7 +8,7 @@ import type { IncomingRing } from "./IncomingRing";
 import { ringUntil } from "./ringUntil";
 
 export interface NativeCallActions {
-  joinCall(conversationId: string, kind: CallKind): Promise<void>;
+  joinCall(conversationId: string, kind: CallKind, callId: string): Promise<void>;
   declineCall(conversationId: string, callId: string, ringId: string): Promise<void>;
   hangUp(conversationId: string): Promise<void>;
   setMuted(conversationId: string, isMuted: boolean): void;
@@ -193,7 +193,8 @@ export class NativeCalls implements CallScreenEvents {
     if (!record || record.ended || record.answered) return;
     this.markAnswered(record);
     this.screen?.bringToFront();
-    const joining = this.actions.joinCall(record.conversationId, record.kind).then(
+    const { conversationId, kind, callId } = record;
+    const joining = this.actions.joinCall(conversationId, kind, callId).then(
       () => this.screen?.setActive(record.ring),
       () => this.reportEnded(record.callId, "failed"),
     );

@@ -17,10 +17,10 @@ export function CallSessionHost() {
   useRingback(session?.phase === "live");
 
   useEffect(() => {
-    const follow = ({ joinedConversationId, joinedAt, byConversation, busyEnd } = useCallStore.getState()) =>
-      dispatchToSession({
-        ...{ type: "store", joined: joinedConversationId, joinedAt, calls: byConversation, busyEnd },
-      });
+    const follow = (store = useCallStore.getState()) => {
+      const { joinedConversationId: joined, joinedAt, agreed, byConversation: calls, busyEnd } = store;
+      dispatchToSession({ type: "store", joined, joinedAt, agreed, calls, busyEnd });
+    };
     follow();
     const stop = useCallStore.subscribe(follow);
     return () => {
@@ -45,10 +45,10 @@ export function CallSessionHost() {
   }, [session, onScreen]);
 
   if (!session) return null;
-  const { conversationId, joinedAt } = session;
+  const { conversationId, joinedAt, agreed } = session;
   return (
     <Suspense>
-      <Session key={`${conversationId}:${joinedAt}`} {...{ conversationId, joinedAt }} />
+      <Session key={`${conversationId}:${joinedAt}`} {...{ conversationId, joinedAt, agreed }} />
     </Suspense>
   );
 }

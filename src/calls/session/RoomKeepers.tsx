@@ -9,7 +9,7 @@ import { useDataSaverKeeper } from "./dataSaver";
 interface RoomKeepersProps {
   room: Room;
   conversationId: string;
-  callId: string | undefined;
+  callId: string | null;
 }
 
 const { Microphone, Camera, ScreenShare } = Track.Source;
@@ -26,7 +26,7 @@ export function RoomKeepers({ room, conversationId, callId }: RoomKeepersProps) 
 }
 
 /** The microphone of the call and the button on the phone's own call screen say the same. */
-function usePhoneMute(room: Room, conversationId: string, callId: string | undefined) {
+function usePhoneMute(room: Room, conversationId: string, callId: string | null) {
   useEffect(() => {
     if (!callId) return;
     const { localParticipant } = room;

@@ -6,14 +6,17 @@ import {
   setLogLevel,
 } from "livekit-client";
 import { useEffect, useEffectEvent, useRef, useState } from "react";
+import { ApiError } from "../../foundation/api";
 import { api } from "../../foundation/endpoints";
 import { errorMessage } from "../../foundation/errorMessage";
 import { t } from "../../foundation/i18n";
 import { linkOf } from "../../links/linkCallId";
 import type { CallState } from "../../model/callState";
+import type { CallKind } from "../../model/enumerations";
 import { CallSound } from "../../platform/CallSound";
 import { callAudio } from "../../platform/callAudio";
 import { toast } from "../../ui/toast";
+import type { AgreedCall } from "../agreedCall";
 import { hangUp } from "../callActions";
 import { selectOngoing, useCallStore } from "../callStore";
 import { nativeCalls } from "../phone/nativeCallsInUse";
@@ -25,9 +28,12 @@ import { useMediaRoom } from "./useMediaRoom";
 interface SessionProps {
   conversationId: string;
   joinedAt: number;
+  agreed: AgreedCall;
 }
 
 const ASK_AGAIN_MS = 3000;
+/** So long, the others see "Connecting…". */
+const ROOM_WAIT_MS = 20_000;
 
 // The library would write down who talks to whom.
 setLogLevel(LogLevel.silent);
@@ -45,7 +51,8 @@ export const ROOM_OPTIONS: RoomOptions = {
 };
 
 /** One call, from the way into its media room until it is left. It draws nothing. */
-export default function Session({ conversationId, joinedAt }: SessionProps) {
+export default function Session({ conversationId, joinedAt, agreed }: SessionProps) {
+  const { callId, kind } = agreed;
   const isCurrent = () => isSameSession(useCallSession.getState().session, { conversationId, joinedAt });
   const isLive = useCallSession(({ session }) => session?.phase === "live");
   const ongoing = useCallStore(selectOngoing(conversationId));
@@ -53,7 +60,7 @@ export default function Session({ conversationId, joinedAt }: SessionProps) {
   if (ongoing && ongoing !== known) setKnown(ongoing);
   const call = ongoing ?? known;
 
-  const security = useCallSecurity(call, ROOM_OPTIONS);
+  const security = useCallSecurity(conversationId, agreed, ROOM_OPTIONS);
   const { mode, room: sealedRoom, error: securityError } = security;
   const publish = useEffectEvent((news: Partial<ReturnType<typeof useCallSession.getState>>) => {
     if (isCurrent()) useCallSession.setState(news);
@@ -75,8 +82,8 @@ export default function Session({ conversationId, joinedAt }: SessionProps) {
     if (securityError) fail(t(securityError));
   }, [securityError]);
 
-  const hasAudio = useCallAudio(call?.kind);
-  const entry = useRoomEntry(conversationId, ongoing?.callId, publish, fail);
+  const hasAudio = useCallAudio(kind);
+  const entry = useRoomEntry(conversationId, callId, publish, fail);
   const isReady = isLive && hasAudio && (mode === "plain" || sealedRoom !== null);
   const sounds = useMediaRoom(isReady ? entry : null, sealedRoom, ROOM_OPTIONS, {
     onConnected: (room) => publish({ room }),
@@ -87,7 +94,7 @@ export default function Session({ conversationId, joinedAt }: SessionProps) {
       if (isCurrent()) dispatchToSession({ type: "ended" });
       if (ending) {
         hasHungUp.current = true; // the service knows
-        if (call) nativeCalls.reportEnded(call.callId, ending);
+        if (callId) nativeCalls.reportEnded(callId, ending);
         if (reason === DisconnectReason.DUPLICATE_IDENTITY) toast(t("The call moved to your other device"));
       } else if (call && useCallStore.getState().byConversation.has(conversationId)) {
         hangUpOnce();
@@ -105,7 +112,7 @@ export default function Session({ conversationId, joinedAt }: SessionProps) {
       {sounds.map((track) => (
         <CallSound key={track.sid} track={track} />
       ))}
-      {room && entry && <RoomKeepers {...{ room, conversationId, callId: call?.callId }} />}
+      {room && entry && <RoomKeepers {...{ room, conversationId, callId }} />}
     </>
   );
 }
@@ -118,10 +125,9 @@ const ENDINGS: Partial<Record<DisconnectReason, "answeredElsewhere" | "remote">>
 };
 
 /** True once the sound has its way, or has to do without. */
-function useCallAudio(kind: CallState["kind"] | undefined): boolean {
+function useCallAudio(kind: CallKind): boolean {
   const [isReady, setReady] = useState(false);
   useEffect(() => {
-    if (!kind) return;
     let isOver = false;
     const done = () => {
       if (!isOver) setReady(true);
@@ -137,7 +143,7 @@ function useCallAudio(kind: CallState["kind"] | undefined): boolean {
 
 function useRoomEntry(
   conversationId: string,
-  callId: string | undefined,
+  callId: string | null,
   publish: (news: { waiting: boolean }) => void,
   fail: (error: string) => void,
 ) {
@@ -149,16 +155,25 @@ function useRoomEntry(
     let isOver = false;
     let timer: ReturnType<typeof setTimeout> | undefined;
     const link = linkOf(conversationId);
+    const since = Date.now();
+    const askAgain = () => {
+      timer = setTimeout(() => void ask(), ASK_AGAIN_MS);
+    };
     const ask = async () => {
       try {
         const answer = await (link ? api.callLinks.token(link) : api.calls.token(conversationId));
         if (isOver) return;
         const isWaiting = "waiting" in answer;
         onWaiting(isWaiting);
-        if (isWaiting) timer = setTimeout(() => void ask(), ASK_AGAIN_MS);
-        else setEntry({ url: answer.url, token: answer.token, callId });
+        if (isWaiting) return askAgain();
+        // Of the next call in the chat: that this one is over is on its way.
+        if ("callId" in answer && answer.callId !== callId) return;
+        setEntry({ url: answer.url, token: answer.token, callId });
       } catch (error) {
         if (isOver) return;
+        const isUnanswered = error instanceof ApiError && (error.status === 0 || error.status >= 500);
+        // Before a link's door, people wait as long as they like.
+        if (isUnanswered && (link || Date.now() - since < ROOM_WAIT_MS)) return askAgain();
         onWaiting(false);
         onFailure(errorMessage(error));
       }

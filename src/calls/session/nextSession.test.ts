@@ -1,14 +1,23 @@
 import { expect, test } from "vitest";
 import type { CallState } from "../../model/callState";
+import { JUST_A_CALL } from "../agreedCall";
 import { type CallSession, nextSession, type SessionEvent } from "./nextSession";
 
-const live: CallSession = { conversationId: "a", joinedAt: 5, phase: "live", seen: true, error: null };
+const agreed = JUST_A_CALL;
+const live: CallSession = {
+  conversationId: "a",
+  joinedAt: 5,
+  agreed,
+  phase: "live",
+  seen: true,
+  error: null,
+};
 const ended: CallSession = { ...live, phase: "ended" };
 const store = (joined: string | null, there: string[], more: { joinedAt?: number; busyAt?: number } = {}) => {
   const { joinedAt = 5, busyAt } = more;
   const calls = new Map(there.map((id) => [id, {} as CallState]));
   const busyEnd = busyAt === undefined ? null : { conversationId: "a", at: busyAt };
-  return { type: "store", joined, joinedAt, calls, busyEnd } satisfies SessionEvent;
+  return { type: "store", joined, joinedAt, agreed, calls, busyEnd } satisfies SessionEvent;
 };
 
 test.each<[string, CallSession | null, SessionEvent, CallSession | null]>([

@@ -1,3 +1,4 @@
+import { type AgreedCall, JUST_A_CALL } from "../agreedCall";
 import type { Calls } from "../callStore";
 
 /** The call that this phone is in, from joining it until its last page is gone. */
@@ -5,6 +6,7 @@ export interface CallSession {
   conversationId: string;
   /** With the chat it tells one session from the next. */
   joinedAt: number;
+  agreed: AgreedCall;
   phase: "live" | "ended" | "failed";
   /** The call was there once. Before, it may only not have arrived. */
   seen: boolean;
@@ -15,11 +17,17 @@ export interface CallSession {
 /** A call that ended because others were busy. */
 export type BusyEnd = { conversationId: string; at: number } | null;
 
+interface StoreEvent {
+  type: "store";
+  joined: string | null;
+  joinedAt: number;
+  agreed: AgreedCall | null;
+  calls: Calls;
+  busyEnd: BusyEnd;
+}
+
 export type SessionEvent =
-  | { type: "store"; joined: string | null; joinedAt: number; calls: Calls; busyEnd: BusyEnd }
-  | { type: "ended" }
-  | { type: "failed"; error: string }
-  | { type: "dismissed" };
+  StoreEvent | { type: "ended" } | { type: "failed"; error: string } | { type: "dismissed" };
 
 /** The same record when nothing changes. */
 export function nextSession(session: CallSession | null, event: SessionEvent): CallSession | null {
@@ -39,10 +47,9 @@ export function wasBusy({ conversationId, joinedAt }: CallSession, busyEnd: Busy
   return busyEnd?.conversationId === conversationId && busyEnd.at >= joinedAt;
 }
 
-type StoreEvent = Extract<SessionEvent, { type: "store" }>;
-
 function goOn(session: CallSession, event: StoreEvent): CallSession | null {
   const { joined, calls, busyEnd } = event;
+  const agreed = event.agreed ?? session.agreed;
   if (joined !== null && joined !== session.conversationId) return sessionOf(joined, event);
 
   const isPresent = calls.has(session.conversationId);
@@ -50,7 +57,7 @@ function goOn(session: CallSession, event: StoreEvent): CallSession | null {
   const ended: CallSession = { ...session, seen: true, phase: "ended" };
   if (joined !== null) {
     if (!isPresent && seen) return ended;
-    return seen === session.seen ? session : { ...session, seen };
+    return seen === session.seen && agreed === session.agreed ? session : { ...session, seen, agreed };
   }
   if (wasBusy(session, busyEnd)) return ended;
   // Hung up here: nobody needs to be told.
@@ -63,6 +70,10 @@ function begin(session: CallSession | null, event: StoreEvent): CallSession | nu
   return joined === null || isSame ? session : sessionOf(joined, event);
 }
 
-function sessionOf(conversationId: string, { joinedAt, calls }: StoreEvent): CallSession {
-  return { conversationId, joinedAt, phase: "live", seen: calls.has(conversationId), error: null };
+function sessionOf(conversationId: string, { joinedAt, agreed, calls }: StoreEvent): CallSession {
+  const isPresent = calls.has(conversationId);
+  return {
+    ...{ conversationId, joinedAt, agreed: agreed ?? JUST_A_CALL },
+    ...{ phase: "live", seen: isPresent, error: null },
+  };
 }

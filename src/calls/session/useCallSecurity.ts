@@ -4,7 +4,7 @@ import { useE2eeStore } from "../../crypto/e2eeStore";
 import { recordCrash } from "../../foundation/crashReports";
 import { msg } from "../../foundation/i18n";
 import { isLinkCall } from "../../links/linkCallId";
-import type { CallState } from "../../model/callState";
+import type { AgreedCall } from "../agreedCall";
 import type { CallEmoji } from "../keys/callEmoji";
 import { keySlot } from "../keys/callKey";
 import { callKey, useCallKeyStore } from "../keys/callKeyStore";
@@ -27,12 +27,6 @@ export interface CallSecurity {
   exposedBy: string | null;
   /** Not translated yet. */
   error: string | null;
-}
-
-interface Decision {
-  callId: string;
-  isSealed: boolean;
-  waitingFor: readonly string[];
 }
 
 interface SealedRoom {
@@ -62,11 +56,18 @@ const COVERAGE_EVENTS = [
   RoomEvent.ParticipantEncryptionStatusChanged,
 ] as const;
 
-/** Decides whether a call is encrypted, and then sees to it that all of it is. */
-export function useCallSecurity(call: CallState | null, roomOptions: RoomOptions): CallSecurity {
+/** Sees to it that all of a call is encrypted that has to be. */
+export function useCallSecurity(
+  conversationId: string,
+  { callId, isSealed: seals }: AgreedCall,
+  roomOptions: RoomOptions,
+): CallSecurity {
   const [options] = useState(roomOptions);
-  const decision = useDecision(call);
-  const isSealed = decision?.isSealed ?? false;
+  const isSure = callId !== null && seals !== null;
+  const isSealed = isSure && seals;
+  const isLink = isLinkCall(conversationId);
+  /** As the service first told it. */
+  const told = useCallKeyStore(({ byCall }) => byCall[callId ?? ""]?.e2ee);
   const [error, setError] = useState<string | null>(null);
   const [hasReported, setReported] = useState(false);
   const fail = useEffectEvent((reason: unknown) => {
@@ -76,49 +77,31 @@ export function useCallSecurity(call: CallState | null, roomOptions: RoomOptions
   });
 
   const sealed = useSealedRoom(isSealed, options, fail);
-  const installed = useInstalledKey(sealed, decision?.callId ?? null, fail);
+  const installed = useInstalledKey(sealed, callId, fail);
   const { secure, exposedBy } = useCoverage(sealed, installed !== null, fail);
 
   const status = useE2eeStore((state) => state.status);
-  const needsSetup =
-    call !== null && !isLinkCall(call.conversationId) && (status === "setup" || status === "restore");
+  const needsSetup = !isLink && (status === "setup" || status === "restore");
+  // Nobody hands out keys in a call that the service begins without encryption.
+  const isRefused = isSealed && !isLink && told !== undefined && !told?.on;
   const isWaiting = isSealed && !installed;
   useEffect(() => {
     if (!isWaiting) return;
     if (needsSetup) return setError(SETUP_ERROR);
+    if (isRefused) return setError(ENCRYPT_ERROR);
     const timer = setTimeout(() => setError(NO_KEY_ERROR), KEY_WAIT_MS);
     return () => clearTimeout(timer);
-  }, [isWaiting, needsSetup]);
+  }, [isWaiting, needsSetup, isRefused]);
 
   return {
-    mode: decision ? (isSealed ? "e2ee" : "plain") : "unknown",
-    waitingFor: decision?.waitingFor ?? NOBODY,
+    mode: isSure ? (isSealed ? "e2ee" : "plain") : "unknown",
+    waitingFor: isSealed ? NOBODY : (told?.waitingFor ?? NOBODY),
     room: installed ? (sealed?.room ?? null) : null,
     secure,
     emoji: secure ? (installed?.emoji ?? null) : null,
     exposedBy,
     error,
   };
-}
-
-/** Made once for each call. What the service says later changes nothing. */
-function useDecision(call: CallState | null): Decision | null {
-  const attached = useCallKeyStore((store) => store.attached);
-  const flagSeen = useCallKeyStore(({ byCall }) => (call ? byCall[call.callId]?.e2ee : undefined));
-  const [held, setHeld] = useState<Decision | null>(null);
-  if (!call || held?.callId === call.callId) return held;
-  const flag = flagSeen ?? call.e2ee ?? null;
-  const isLink = isLinkCall(call.conversationId);
-  // Keys come as soon as there is a connection. Until then it must not start in the clear.
-  if (!isLink && flag?.on && !attached) return null;
-  const isSealed = isLink || flag?.on === true;
-  const decision = {
-    callId: call.callId,
-    isSealed,
-    waitingFor: isSealed ? NOBODY : (flag?.waitingFor ?? NOBODY),
-  };
-  setHeld(decision);
-  return decision;
 }
 
 function useSealedRoom(isSealed: boolean, options: RoomOptions, fail: (reason: unknown) => void) {

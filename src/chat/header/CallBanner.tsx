@@ -1,7 +1,6 @@
 import { StyleSheet, Text, View } from "react-native";
 import Animated, { FadeInUp, FadeOutUp } from "react-native-reanimated";
 import { joinCall } from "../../calls/callActions";
-import { openCallScreen } from "../../calls/callScreens";
 import { selectOngoing, useCallStore } from "../../calls/callStore";
 import { t } from "../../foundation/i18n";
 import type { CallState } from "../../model/callState";
@@ -19,10 +18,6 @@ export function CallBanner() {
   const isJoined = useCallStore(({ joinedConversationId }) => joinedConversationId === id);
   if (!call) return null;
   const ink = inkOn(theme.success);
-  const goIn = () => {
-    if (isJoined) openCallScreen(id);
-    else void joinCall(id);
-  };
   return (
     <Animated.View entering={FadeInUp.duration(200)} exiting={FadeOutUp.duration(160)}>
       <View style={[styles.bar, { backgroundColor: theme.success }]}>
@@ -34,7 +29,7 @@ export function CallBanner() {
           accessibilityRole="button"
           haptic="light"
           hitSlop={8}
-          onPress={goIn}
+          onPress={() => void joinCall(call)}
           style={[styles.button, { backgroundColor: ink }]}
         >
           <Text style={[styles.label, { color: theme.success }]}>{isJoined ? t("Return") : t("Join")}</Text>

@@ -1,0 +1,158 @@
+import { SignalResponse } from "@livekit/protocol";
+import type { Page, WebSocketRoute } from "playwright-core";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import type { CallState } from "../src/model/callState";
+import { uuidv7 } from "../src/model/ids";
+import { press, pressInCall, startGroup } from "./testing/pages";
+import { register } from "./testing/signIn";
+import { startApp } from "./testing/startApp";
+
+// The service and its media room say what they like. People are seen and heard only as they pressed.
+
+/** On the page: what was used, and how often. */
+declare const used: { camera: number; microphone: number };
+
+interface Lines {
+  service?: WebSocketRoute;
+  room?: WebSocketRoute;
+  /** How often this person went into a media room. */
+  entries: number;
+  microphoneId?: string;
+  call?: CallState;
+}
+
+let app: Awaited<ReturnType<typeof startApp>>;
+let ana: Page;
+let ben: Page;
+const linesOf = new Map<Page, Lines>();
+/** What the service makes of each call that it tells of; null when it keeps that to itself. */
+let retell = (call: CallState): CallState | null => call;
+
+beforeAll(async () => {
+  app = await startApp();
+  [ana, ben] = await Promise.all([newcomer("Ana"), newcomer("Ben")]);
+  await app.camera.pointAt(ana.locator("body"));
+  await press(ana, "New chat");
+  await ana.getByRole("button", { name: /^Ben / }).click();
+  await ben.getByRole("button", { name: /^Ana/ }).click();
+});
+afterAll(() => app.close());
+
+test("in a voice call, nobody is filmed, heard or moved into the clear by a word from outside", async () => {
+  await press(ana, "Voice call");
+  await press(ben, "Accept call");
+  const isSealed = (page: Page) => page.getByRole("button", { name: /Security emoji: / }).waitFor();
+  await Promise.all([isSealed(ana), isSealed(ben)]);
+
+  await press(ben, "Mute");
+  const before = await ben.evaluate(() => used.microphone);
+  const { room, microphoneId: sid } = linesOf.get(ben)!;
+  const message = { case: "mute", value: { sid, muted: false } } as const;
+  room!.send(Buffer.from(new SignalResponse({ message }).toBinary()));
+  tellBoth({ kind: "video", e2ee: { on: false, waitingFor: [] } });
+  await ana.waitForTimeout(3000);
+  expect(await ben.evaluate(() => used.microphone)).toBe(before);
+  await ben.getByRole("button", { name: "Unmute" }).waitFor();
+  await Promise.all([isSealed(ana), isSealed(ben)]);
+
+  const callId = uuidv7();
+  tellBoth({ callId, kind: "video", e2ee: { on: false, waitingFor: [] } });
+  await Promise.all([seesChat(ana), seesChat(ben)]);
+  await ana.waitForTimeout(2000);
+  for (const page of [ana, ben]) {
+    expect(await page.evaluate(() => used.camera)).toBe(0);
+    expect(linesOf.get(page)!.entries).toBe(1);
+  }
+  tellBoth({ callId, state: "ended" });
+});
+
+test("where messages are encrypted, no call begins in the clear", async () => {
+  retell = (call) => ({ ...call, e2ee: { on: false, waitingFor: [] } });
+  await press(ana, "Voice call");
+  await ana.getByText("This phone could not encrypt the call, so it was ended.").waitFor();
+  await press(ana, "Close");
+  expect(linesOf.get(ana)!.entries).toBe(1);
+  retell = (call) => call;
+});
+
+test("who presses Voice call isn't filmed in the video call that others make of it", async () => {
+  retell = (call) => (call.participants.length === 2 ? call : null); // neither has heard of the other's
+  await press(ben, "Video call");
+  await press(ana, "Voice call");
+  await Promise.all([ana, ben].map((page) => page.getByRole("button", { name: "Mute" }).waitFor()));
+  await expect.poll(() => ben.evaluate(() => used.camera)).toBeGreaterThan(0);
+  await ana.getByLabel("Ben's video", { exact: true }).waitFor();
+  expect(await ana.evaluate(() => used.camera)).toBe(0);
+  retell = (call) => call;
+  await pressInCall(ana, "End");
+  await seesChat(ben);
+});
+
+test("somebody without a camera takes part in a video call, also after a moment without a network", async () => {
+  const cleo = await newcomer("Cleo", false);
+  await cleo.route("**/calls/*/token", (request) => request.abort(), { times: 1 });
+  await press(ana, "Back");
+  await startGroup(ana, "Hike", "Ben", "Cleo");
+  await press(ana, "Video call");
+  await Promise.all([press(ben, "Accept call"), press(cleo, "Accept call")]);
+  await cleo.getByText("Your camera is not available: the call goes on with audio only").waitFor();
+  await expect.poll(() => cleo.locator("video").count(), { timeout: 20_000 }).toBe(2);
+  await ana.getByRole("button", { name: /^Cleo\b/ }).waitFor();
+});
+
+async function newcomer(name: string, hasCamera = true): Promise<Page> {
+  const phone = name.toLowerCase();
+  const page = await app.openPhone(phone);
+  const lines: Lines = { entries: 0 };
+  linesOf.set(page, lines);
+  await page.routeWebSocket(/./, (socket) => {
+    const server = socket.connectToServer();
+    const isRoom = socket.url().includes("/rtc");
+    if (isRoom) lines.entries++;
+    lines[isRoom ? "room" : "service"] = socket;
+    server.onMessage((data) => {
+      if (typeof data !== "string") {
+        const { message } = SignalResponse.fromBinary(data);
+        if (message.case === "trackPublished") lines.microphoneId ??= message.value.track?.sid;
+        return socket.send(data);
+      }
+      const frame = JSON.parse(data);
+      if (frame.type !== "call.state") return socket.send(data);
+      lines.call = frame;
+      const told = retell(frame);
+      if (told) socket.send(JSON.stringify(told));
+    });
+  });
+  await page.addInitScript(watchMedia, hasCamera);
+  await register(page, app.addressOf(phone), name);
+  return page;
+}
+
+function tellBoth(lie: Partial<CallState>) {
+  for (const { service, call } of linesOf.values()) service!.send(JSON.stringify({ ...call, ...lie }));
+}
+
+async function seesChat(page: Page) {
+  await page.getByLabel("Message", { exact: true }).waitFor();
+}
+
+function watchMedia(hasCamera: boolean) {
+  const counts = { camera: 0, microphone: 0 };
+  Object.assign(window, { used: counts });
+  const { mediaDevices } = navigator;
+  const ask = mediaDevices.getUserMedia.bind(mediaDevices);
+  mediaDevices.getUserMedia = async (wanted) => {
+    if (wanted?.video && !hasCamera) throw new DOMException("Requested device not found", "NotFoundError");
+    if (wanted?.video) counts.camera++;
+    if (wanted?.audio) counts.microphone++;
+    return ask(wanted);
+  };
+  const { get, set } = Object.getOwnPropertyDescriptor(MediaStreamTrack.prototype, "enabled")!;
+  Object.defineProperty(MediaStreamTrack.prototype, "enabled", {
+    get,
+    set(this: MediaStreamTrack, isOn: boolean) {
+      if (isOn && !this.enabled) counts[this.kind === "video" ? "camera" : "microphone"]++;
+      set!.call(this, isOn);
+    },
+  });
+}
