@@ -1,4 +1,5 @@
-import { StyleSheet, Text, View } from "react-native";
+import type { ReactNode } from "react";
+import { StyleSheet, Text, useWindowDimensions, View } from "react-native";
 import { FadeIn, FadeOut } from "react-native-reanimated";
 import { t } from "../foundation/i18n";
 import { appState } from "../platform/appState";
@@ -11,15 +12,24 @@ import { Fonts, Radius, Spacing, useTheme } from "../ui/theme";
 import { unlockWithDevice, useAppLock } from "./appLock";
 import { useLockStore } from "./lockStore";
 
-/** Mounted while somebody is signed in. */
-export function AppLock() {
-  useAppLock();
-  return <LockScreen />;
+/** Lower than this, as on a phone that lies, everything stands side by side. */
+const SHORT_WINDOW = 480;
+
+interface LockScreenProps {
+  /** What stays in reach while the app is locked. */
+  children?: ReactNode;
 }
 
-export function LockScreen() {
+/** Mounted while somebody is signed in. */
+export function AppLock(props: LockScreenProps) {
+  useAppLock();
+  return <LockScreen {...props} />;
+}
+
+export function LockScreen({ children }: LockScreenProps) {
   const isLocked = useLockStore((store) => store.locked);
   const isCovered = useLockStore((store) => store.covered);
+  const isShort = useWindowDimensions().height < SHORT_WINDOW;
   if (!isCovered) return null;
 
   // Animations rest while the app is away, so that a cover fading in would stay unseen.
@@ -30,10 +40,11 @@ export function LockScreen() {
       label={isLocked ? t("Tolvex is locked") : "Tolvex"}
       entering={entering}
       exiting={FadeOut.duration(160)}
-      style={styles.screen}
+      style={[styles.screen, isShort && styles.lying]}
     >
       <GradientMark icon={isLocked ? "lock-closed" : "chatbubble"} />
       {isLocked && <UnlockForm />}
+      {isLocked && children}
     </Layer>
   );
 }
@@ -72,7 +83,8 @@ const styles = StyleSheet.create({
     justifyContent: "center",
     padding: Spacing.four,
   },
-  form: { alignItems: "center", gap: Spacing.two },
+  lying: { flexDirection: "row" },
+  form: { alignItems: "center", flexShrink: 1, gap: Spacing.two },
   centered: { textAlign: "center" },
   button: {
     alignItems: "center",

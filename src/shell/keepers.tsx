@@ -3,6 +3,7 @@ import { KeyGate } from "../auth/keys/KeyGate";
 import { FloatingCall } from "../call-ui/floating/FloatingCall";
 import { IncomingCall } from "../call-ui/incoming/IncomingCall";
 import { IncomingCallSheet } from "../call-ui/incoming/IncomingCallSheet";
+import { LockedCall } from "../call-ui/locked/LockedCall";
 import { AppOpenKeeper } from "../calls/phone/AppOpenKeeper";
 import { CallServiceKeeper } from "../calls/phone/CallServiceKeeper";
 import { CallSessionHost } from "../calls/session/CallSessionHost";
@@ -32,7 +33,9 @@ setWindowLayers(({ isAboveCall }) => (
   <>
     {!isAboveCall && <IncomingCallSheet />}
     <UpdateRequired />
-    <LockScreen />
+    <LockScreen>
+      <LockedCall />
+    </LockScreen>
   </>
 ));
 
@@ -44,7 +47,9 @@ export function Overlays() {
       <IncomingCall />
       <KeyGate />
       <UpdateRequired />
-      <AppLock />
+      <AppLock>
+        <LockedCall />
+      </AppLock>
     </>
   );
 }
