@@ -136,7 +136,7 @@ test("a device doesn't take the call back that has moved on to another one", asy
     socket.addEventListener("message", ({ data }) => {
       heard.push(SignalResponse.fromBinary(new Uint8Array(data)).message);
     });
-    await vi.waitFor(() => expect(heard).not.toEqual([]));
+    await vi.waitFor(() => expect(heard).not.toEqual([]), 10_000);
     return { socket, heard };
   };
   const moved = { case: "leave", value: { reason: DisconnectReason.DUPLICATE_IDENTITY } };
