@@ -58,3 +58,30 @@ test("one shares and the other sees them move, also after the page was closed, a
   expect(controls!.state({ table: "positions" })).toEqual([]);
   expect(JSON.stringify(controls!.state({ table: "live_shares" }))).not.toMatch(/52\.5|"lat"/);
 });
+
+test("a friend's pin below the panel takes no press meant for its buttons", async () => {
+  await goTo(ben, 52.53);
+  await press(ben, "Back");
+  await press(ben, "Chat map");
+  await press(ben, "Share for 15 min");
+  await press(ana, "Chat map");
+  await markerOf(ana, "Ben").waitFor();
+
+  const stop = ana.getByRole("button", { name: "Stop sharing" });
+  const middleOf = async (button: typeof stop) => {
+    const { x, y, width, height } = (await button.boundingBox())!;
+    return { x: x + width / 2, y: y + height / 2 };
+  };
+  const isBelow = async () => {
+    const [pin, button] = [await middleOf(markerOf(ana, "Ben")), await middleOf(stop)];
+    await ana.mouse.move(150, 250);
+    await ana.mouse.down();
+    await ana.mouse.move(150 + button.x - pin.x, 250 + button.y - pin.y, { steps: 5 });
+    await ana.mouse.up();
+    return Math.hypot(button.x - pin.x, button.y - pin.y) < 8;
+  };
+  await expect.poll(isBelow).toBe(true);
+  const { x, y } = await middleOf(stop);
+  await ana.mouse.click(x, y);
+  await ana.getByText("Stopped sharing your location").waitFor();
+});
