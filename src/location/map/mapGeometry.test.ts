@@ -41,6 +41,7 @@ test.each<[what: string, bounds: MapBounds, width: number, zoom: number]>([
   ["one place", [13, 52, 13, 52], 400, 18],
   ["the whole world on a small screen", [-180, -80, 180, 80], 400, 1],
   ["half the world on a wide one", [-90, 0, 90, 0], 1024, 2],
+  ["half the world on hardly anything", [-90, 0, 90, 0], -100, 1],
 ])("fits %s", (_, bounds, width, zoom) => {
   expect(zoomToFit(bounds, width, 5000, NONE)).toBeCloseTo(zoom);
 });

@@ -74,8 +74,8 @@ export function zoomToFit(bounds: MapBounds, width: number, height: number, padd
   const [west, south, east, north] = bounds;
   const [start, end] = [worldPoint(north, west, 0), worldPoint(south, east, 0)];
   const free = {
-    x: width - padding.left - padding.right,
-    y: height - padding.top - padding.bottom,
+    x: Math.max(LEAST_FREE, width - padding.left - padding.right),
+    y: Math.max(LEAST_FREE, height - padding.top - padding.bottom),
   };
   const span = { x: Math.max(1e-9, Math.abs(end.x - start.x)), y: Math.max(1e-9, Math.abs(end.y - start.y)) };
   return Math.max(FURTHEST, Math.min(NEAREST, Math.log2(Math.min(free.x / span.x, free.y / span.y))));
