@@ -1,24 +1,47 @@
 import { and, eq, not, type SQL } from "drizzle-orm";
 import { oneOf } from "../db/batches";
 import type { AppDatabase } from "../db/handle";
+import { liveKeys } from "../db/schema/encryption";
 import { friendLocations, liveShares } from "../db/schema/places";
 import { writeRows } from "../db/writeRows";
 import type { LiveShareView, LocationView } from "../model/views";
 import { msOr, msOrNull } from "./times";
 
 const MINUTE_MS = 60_000;
+/** A clock may be ahead by this much before its time stamps count as wrong. */
+const CLOCK_SLACK_MS = MINUTE_MS;
+const LONGEST_WAIT_MS = 10 * MINUTE_MS;
 
-export function applyLocation(db: AppDatabase, location: LocationView) {
-  writeLocations(db, [location]);
+const isOfShare = and(
+  eq(liveKeys.userId, liveShares.userId),
+  eq(liveKeys.conversationId, liveShares.conversationId),
+);
+
+/** A position in the clear. It counts only of somebody who shares like that: the service could make up others. */
+export function applyLocation(db: AppDatabase, location: LocationView, aheadMs = 0) {
+  const shares = db
+    .select({ key: liveKeys.keyId })
+    .from(liveShares)
+    .leftJoin(liveKeys, isOfShare)
+    .where(eq(liveShares.userId, location.userId))
+    .all();
+  if (shares.some(({ key }) => key === null)) writeLocations(db, [location], aheadMs);
+}
+
+/** Nobody here sees this person in the clear any more. What they share sealed goes on. */
+export function hideLocation(db: AppDatabase, userId: string) {
+  const sealed = db.select({ id: liveKeys.userId }).from(liveShares).innerJoin(liveKeys, isOfShare);
+  if (sealed.where(eq(liveShares.userId, userId)).get()) return;
+  db.delete(friendLocations).where(eq(friendLocations.userId, userId)).run();
 }
 
 /** The whole list: all others go. */
-export function applyLocations(db: AppDatabase, list: LocationView[]) {
+export function applyLocations(db: AppDatabase, list: LocationView[], aheadMs = 0) {
   const listed = list.map(({ userId }) => userId);
   db.delete(friendLocations)
     .where(not(oneOf(friendLocations.userId, listed)))
     .run();
-  writeLocations(db, list);
+  writeLocations(db, list, aheadMs);
 }
 
 /** `aheadMs`: by how much the phone's clock is ahead of the service's. */
@@ -49,11 +72,20 @@ export function removeLiveShare(db: AppDatabase, userId: string, conversationId:
     .run();
 }
 
-function writeLocations(db: AppDatabase, list: LocationView[]) {
+/**
+ * By this phone's clock. The sharer's own may be hours off, so their time counts only as far as a position can have
+ * waited on its way to the service.
+ */
+export function locationTimes(recordedAt: number, receivedAt: number, aheadMs: number) {
+  const earliest = receivedAt - LONGEST_WAIT_MS;
+  const seenAt = Math.min(Math.max(recordedAt, earliest), receivedAt + CLOCK_SLACK_MS);
+  return { recordedAt: seenAt + aheadMs, receivedAt: receivedAt + aheadMs };
+}
+
+function writeLocations(db: AppDatabase, list: LocationView[], aheadMs: number) {
   const rows = list.map((location) => ({
     ...location,
-    recordedAt: msOr(location.recordedAt),
-    receivedAt: msOr(location.receivedAt),
+    ...locationTimes(msOr(location.recordedAt), msOr(location.receivedAt), aheadMs),
   }));
   writeRows(db, friendLocations, rows, { key: ["userId"] });
 }

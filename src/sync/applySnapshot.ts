@@ -21,13 +21,18 @@ export function applySnapshot(db: AppDatabase, snapshot: Snapshot, account: Sync
     applyConversationViews(tx, snapshot.conversations, account);
     lowerLastSeqs(tx, snapshot.conversations);
     markOthersLeft(tx, snapshot, helloAt);
-    applyLocations(tx, snapshot.locations);
+    const aheadMs = account.now() - msOr(snapshot.serverTime, account.now());
+    const inTheClear = new Set(
+      snapshot.liveShares.filter(({ sealed }) => !sealed).map(({ userId }) => userId),
+    );
+    const locations = snapshot.locations.filter(({ userId }) => inTheClear.has(userId));
+    applyLocations(tx, locations, aheadMs);
     // What was started here while the snapshot was on its way is not in it yet.
     applyMoments(tx, snapshot.moments, and(eq(moments.userId, meId), gte(moments.createdAt, builtAt)));
     applyLiveShares(
       tx,
       snapshot.liveShares,
-      account.now() - msOr(snapshot.serverTime, account.now()),
+      aheadMs,
       and(eq(liveShares.userId, meId), gte(liveShares.startedAt, builtAt)),
     );
   };

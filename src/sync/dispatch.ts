@@ -1,7 +1,7 @@
 import { and, eq, sql } from "drizzle-orm";
-import { friendLocations, moments } from "../db/schema/places";
+import { moments } from "../db/schema/places";
 import type { ServerFrame } from "../model/serverFrames";
-import { applyLiveShare, applyLocation, removeLiveShare } from "./applyLocations";
+import { applyLiveShare, applyLocation, hideLocation, removeLiveShare } from "./applyLocations";
 import { applyReceipt } from "./applyMessages";
 import { applyMoment } from "./applyMoments";
 import { applyBlocks, applyUser } from "./applyUsers";
@@ -55,10 +55,9 @@ export function dispatch(frame: ServerFrame, recipients: FrameRecipients): void 
       return;
 
     case "location":
-      return applyLocation(db, frame);
+      return applyLocation(db, frame, account.now() - serverClock.now());
     case "location.hidden":
-      db.delete(friendLocations).where(eq(friendLocations.userId, frame.userId)).run();
-      return;
+      return hideLocation(db, frame.userId);
     case "live.share":
       return applyLiveShare(db, frame, account.now() - serverClock.now());
     case "live.unshare":
