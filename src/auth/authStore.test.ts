@@ -5,7 +5,7 @@ import { markAccountChange } from "../foundation/accountInUse";
 import { newSlot, setActiveSlot, slotKey } from "../foundation/accountSlots";
 import { ApiError, getApiToken, setApiToken } from "../foundation/api";
 import { api } from "../foundation/endpoints";
-import { setApiUrl } from "../foundation/serverAddress";
+import { apiUrl, setApiUrl } from "../foundation/serverAddress";
 import type { AuthResponse, Me } from "../model/account";
 import { secureStore } from "../platform/secureStore";
 import { claimLocalData, mustWipe } from "./accounts/dataOwner";
@@ -24,7 +24,8 @@ beforeEach(async () => {
   setApiToken(null);
   useAuthStore.setState(useAuthStore.getInitialState(), true);
   vi.spyOn(api.me, "get").mockReturnValue(new Promise(() => {}));
-  await store({ token: ana.token, deviceId: ana.deviceId, me: JSON.stringify(ana.user) });
+  const signIn = { token: ana.token, deviceId: ana.deviceId, me: JSON.stringify(ana.user) };
+  await store({ ...signIn, leaving: null });
 });
 
 describe("at the start", () => {
@@ -176,7 +177,7 @@ describe("an answer that comes too late", () => {
 describe("signing out", () => {
   test("stops the shares started here with the old token, and waits 8 seconds at most", async () => {
     await useAuthStore.getState().hydrate();
-    setRunningServices({ ...runningServices(), sharesHere: () => [{ conversationId: "chat" }] });
+    setRunningServices({ ...runningServices(), stopSharing: () => ["chat"] });
     const stop = vi.spyOn(api.conversations, "stopLiveLocation").mockRejectedValue(refused);
     const logout = vi.spyOn(api.auth, "logout").mockReturnValue(new Promise(() => {}));
 
@@ -187,8 +188,8 @@ describe("signing out", () => {
     await vi.advanceTimersByTimeAsync(1);
     vi.useRealTimers();
     await leaving;
-    expect(stop).toHaveBeenCalledWith("chat", ana.token);
-    expect(logout).toHaveBeenCalledWith(ana.token);
+    expect(stop).toHaveBeenCalledWith("chat", { token: ana.token, server: apiUrl() });
+    expect(logout).toHaveBeenCalledWith(ana.token, apiUrl());
     expect(useAuthStore.getState()).toMatchObject({ status: "signedOut", token: null, me: null });
     expect(await storedSignIn("main")).toEqual([null, null, null]);
   });

@@ -9,8 +9,8 @@ import { ourAnswer } from "../foundation/ourAnswer";
 import { apiUrl, loadApiUrl } from "../foundation/serverAddress";
 import { within } from "../foundation/within";
 import type { AuthResponse, LoginRequest, Me, RegisterRequest } from "../model/account";
+import { leaveService, settleLeavings } from "./accounts/leaving";
 import { runningServices } from "./accounts/runningServices";
-import { stopLiveShares } from "./accounts/stopLiveShares";
 import { getDeviceInfo } from "./deviceInfo";
 import { answerPasskeyChallenge } from "./passkeys/passkeys";
 import { clearPersisted, persist, readSignIn, storeUser } from "./storedSignIn";
@@ -59,6 +59,7 @@ export const useAuthStore = create<AuthState>()((set, get) => {
     const account = accountInUse();
     const server = apiUrl();
     const answer = ourAnswer(await request(), "token");
+    void settleLeavings(); // before this sign-in shares anything, or it would end, too
     await inTurn(async () => {
       // The page behind may have led to another server meanwhile, and the token is none of its business.
       if (!account.isCurrent() || apiUrl() !== server) throw new Error(msg("Something went wrong"));
@@ -135,8 +136,8 @@ export const useAuthStore = create<AuthState>()((set, get) => {
 
     async logout() {
       const account = accountInUse();
-      const { token, deviceId, me } = get();
-      if (token) await within(LEAVE_MS, leave(token, deviceId, me));
+      const { token, me } = get();
+      if (token) await within(LEAVE_MS, leave(token, me));
       await endSignIn(account, token);
     },
 
@@ -172,10 +173,8 @@ function signedIn({ token, deviceId, user }: AuthResponse) {
   return { status: "signedIn", token, deviceId, me: user, keepsData: false } as const;
 }
 
-/** With the old token throughout: by the time of the last request the app may have none, or another one. */
-async function leave(token: string, deviceId: string | null, me: Me | null) {
-  const shares = me && stopLiveShares(me.id, deviceId, token);
-  const { backUpKeys, leaveCall } = runningServices();
-  await Promise.allSettled([backUpKeys(), leaveCall(), shares]);
-  await api.auth.logout(token);
+async function leave(token: string, me: Me | null) {
+  const { stopSharing, backUpKeys, leaveCall } = runningServices();
+  const leaving = { server: apiUrl(), chats: me ? stopSharing(me.id) : [], signsOut: true };
+  await leaveService(token, leaving, Promise.allSettled([backUpKeys(), leaveCall()]));
 }

@@ -598,4 +598,43 @@ DROP TABLE messages_fts
 --> statement-breakpoint
 ALTER TABLE messages_fts_by_letter RENAME TO messages_fts`,
   },
+  {
+    when: 1798849800000,
+    tag: "0029_own_shares_and_readers",
+    // An own key from before doesn't say who got it, so the first connection gives out a new one.
+    sql: `CREATE TABLE own_shares (
+  conversation_id text PRIMARY KEY NOT NULL,
+  user_id text NOT NULL,
+  device_id text,
+  until integer,
+  is_settled integer NOT NULL,
+  started_at integer,
+  is_plain integer DEFAULT false NOT NULL,
+  key text
+)
+--> statement-breakpoint
+INSERT OR REPLACE INTO own_shares (conversation_id, user_id, device_id, until, is_settled, started_at, key)
+SELECT conversation_id, user_id, device_id, expires_at, 1, started_at, json_object(
+  'madeAt', created_at, 'people', json('[]'), 'devices', json('[]'),
+  'keyId', key_id, 'key', key, 'signingPublic', signing_public, 'signingSecret', signing_secret
+)
+FROM live_keys JOIN live_shares USING (user_id, conversation_id)
+WHERE signing_secret IS NOT NULL ORDER BY created_at
+--> statement-breakpoint
+DELETE FROM live_keys WHERE signing_secret IS NOT NULL
+--> statement-breakpoint
+ALTER TABLE live_keys DROP COLUMN signing_secret
+--> statement-breakpoint
+INSERT OR REPLACE INTO own_shares (conversation_id, user_id, device_id, until, is_settled, started_at, is_plain)
+SELECT conversation_id, user_id, device_id, expires_at, 1, started_at, 1
+FROM kv AS plain
+JOIN json_each(CASE WHEN json_valid(plain.value) THEN plain.value ELSE '{}' END) AS chat
+JOIN kv AS owner ON owner.key = 'owner'
+JOIN live_shares ON conversation_id = chat.key AND user_id = owner.value
+WHERE plain.key = 'location.plain' AND chat.value = 'agreed'
+--> statement-breakpoint
+DELETE FROM kv WHERE key = 'location.plain'
+--> statement-breakpoint
+ALTER TABLE moment_seals ADD readers text`,
+  },
 ];

@@ -81,6 +81,32 @@ test("a database from an early version keeps every row", () => {
   expect(unsaved.map((row) => row.id)).toEqual(["hidden", "starred"]);
 });
 
+test("shares of one's own go on, sealed or in the clear as they began", () => {
+  const { db, migrate } = databaseAt(28);
+  db.run(sql`INSERT INTO conversations (id, kind, created_at, updated_at)
+    VALUES ('sealed', 'group', 1, 1), ('plain', 'group', 1, 1), ('over', 'group', 1, 1)`);
+  db.run(sql`INSERT INTO live_shares (user_id, conversation_id, started_at, expires_at, device_id)
+    VALUES ('ana', 'sealed', 5, NULL, 'phone'), ('ana', 'plain', 6, 99, 'phone'), ('ben', 'plain', 7, 99, 'his')`);
+  db.run(sql`INSERT INTO live_keys VALUES ('ana', 'sealed', 'k', 'key', 'public', 'secret', 5),
+    ('ana', 'over', 'k', 'key', 'public', 'secret', 1), ('ben', 'plain', 'his', 'key', 'public', NULL, 7)`);
+  db.run(sql`INSERT INTO kv (key, value)
+    VALUES ('owner', 'ana'), ('location.plain', '{"plain":"agreed","over":"agreed","sealed":"asked"}')`);
+
+  migrate(MIGRATIONS);
+  const share = { userId: "ana", deviceId: "phone", isSettled: true };
+  expect(db.select().from(places.ownShares).all()).toEqual([
+    {
+      ...{ ...share, conversationId: "sealed", until: null, startedAt: 5, isPlain: false },
+      key: {
+        ...{ madeAt: 5, people: [], devices: [], keyId: "k", key: "key" },
+        ...{ signingPublic: "public", signingSecret: "secret" },
+      },
+    },
+    { ...share, conversationId: "plain", until: 99, startedAt: 6, isPlain: true, key: null },
+  ]);
+  expect(db.select().from(encryption.liveKeys).all()).toMatchObject([{ userId: "ben" }]);
+});
+
 test("a migration that breaks off leaves nothing, and runs whole the next time", () => {
   const { db, migrate } = databaseAt(3);
   const broken = upTo(5);
@@ -109,7 +135,7 @@ test("what belongs to a message, chat or moment goes with it", () => {
   db.run(sql`INSERT INTO sealed_reactions (id, conversation_id, message_id, user_id, sealed, created_at)
     VALUES ('r1', 'c', 'a', 'ben', '{}', 1), ('r2', 'c', 'b', 'ben', '{}', 1)`);
   db.run(sql`INSERT INTO conversations (id, kind, created_at, updated_at) VALUES ('c', 'direct', 1, 1)`);
-  db.run(sql`INSERT INTO live_keys VALUES ('ben', 'c', 'k', 'x', 'y', NULL, 1)`);
+  db.run(sql`INSERT INTO live_keys VALUES ('ben', 'c', 'k', 'x', 'y', 1)`);
   db.run(sql`INSERT INTO moments (id, user_id, created_at, expires_at) VALUES ('m', 'ben', 1, 2)`);
   db.run(sql`INSERT INTO moment_seals (moment_id, user_id, item) VALUES ('m', 'ben', '{}')`);
 

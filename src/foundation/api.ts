@@ -7,6 +7,8 @@ export interface RequestOptions {
   body?: unknown;
   /** Null sends none; absent takes the one of the signed-in user. */
   token?: string | null;
+  /** Absent is that of the account in use. */
+  server?: string;
   signal?: AbortSignal;
   /** Until the whole answer is here. */
   timeLimitMs?: number;
@@ -52,14 +54,15 @@ export async function apiFetch<Answer = void>(path: string, options: RequestOpti
   const headers: Record<string, string> = { accept: "application/json" };
   if (body !== undefined) headers["content-type"] = "application/json";
   if (token) headers.authorization = `Bearer ${token}`;
-  if (!isApiUrlKnown()) await loadApiUrl();
+  if (!options.server && !isApiUrlKnown()) await loadApiUrl();
 
   const limit = AbortSignal.timeout(timeLimitMs);
   const signal = options.signal ? AbortSignal.any([options.signal, limit]) : limit;
   let response: Response;
   let text: string;
   try {
-    response = await fetch(`${apiUrl()}/v1${path}`, { method, headers, body: JSON.stringify(body), signal });
+    const address = `${options.server ?? apiUrl()}/v1${path}`;
+    response = await fetch(address, { method, headers, body: JSON.stringify(body), signal });
     text = response.status === 204 ? "" : await response.text();
   } catch (cause) {
     throw new ApiError(0, "network", "Could not reach the server", cause);

@@ -91,7 +91,7 @@ export const api = {
   auth: {
     register: (body: RegisterRequest) => post<AuthResponse>("/auth/register", body, WITHOUT_TOKEN),
     login: (body: LoginRequest) => post<AuthResponse>("/auth/login", body, WITHOUT_TOKEN),
-    logout: (token?: string) => post("/auth/logout", undefined, { token }),
+    logout: (token: string, server: string) => post("/auth/logout", undefined, { token, server }),
     socketTicket: (token: string) => post<SocketTicketResponse>("/ws/ticket", undefined, { token }),
     passkeyOptions: () => post<PasskeyOptionsResponse>("/auth/passkey/options", undefined, WITHOUT_TOKEN),
     passkey: (body: PasskeySignInRequest) => post<AuthResponse>("/auth/passkey", body, WITHOUT_TOKEN),
@@ -229,7 +229,8 @@ export const api = {
     createGroup: (body: CreateGroupRequest) => post<ConversationView>("/conversations", body),
     delivered: (id: string, seq: number, token?: string) =>
       post(`/conversations/${id}/delivered`, { seq }, { token }),
-    stopLiveLocation: (id: string, token?: string) => remove(`/conversations/${id}/live-location`, { token }),
+    stopLiveLocation: (id: string, from?: { token: string; server: string }) =>
+      remove(`/conversations/${id}/live-location`, from),
 
     rename: (id: string, name: string) => patch<ConversationView>(`/conversations/${id}`, { name }),
     setPhoto: (id: string, avatarBlobId: string | null) =>
@@ -282,7 +283,7 @@ export const api = {
   },
 };
 
-type TokenChoice = Pick<RequestOptions, "token">;
+type TokenChoice = Pick<RequestOptions, "token" | "server">;
 
 function get<Answer>(path: string, options?: TokenChoice & Pick<RequestOptions, "timeLimitMs">) {
   return apiFetch<Answer>(path, options);

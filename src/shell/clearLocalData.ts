@@ -20,7 +20,15 @@ import {
   senderKeyShares,
   senderKeys,
 } from "../db/schema/encryption";
-import { friendLocations, liveShares, moments, planExpenses, planItems, plans } from "../db/schema/places";
+import {
+  friendLocations,
+  liveShares,
+  moments,
+  ownShares,
+  planExpenses,
+  planItems,
+  plans,
+} from "../db/schema/places";
 import { kv, mediaCache, outbox, pendingUploads, scheduledMessages } from "../db/schema/queues";
 import { ftsClear } from "../db/search";
 import { LANGUAGE_KEY } from "../foundation/languageKey";
@@ -44,6 +52,7 @@ const TABLES: readonly SQLiteTable[] = [
   conversations,
   friendLocations,
   liveShares,
+  ownShares,
   scheduledMessages,
   senderKeys,
   senderKeyShares,

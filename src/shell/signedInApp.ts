@@ -1,4 +1,5 @@
 import { claimLocalData, mustWipe } from "../auth/accounts/dataOwner";
+import { followLeavings } from "../auth/accounts/leaving";
 import { setRunningServices } from "../auth/accounts/runningServices";
 import { useAuthStore } from "../auth/authStore";
 import { hangUpAny } from "../calls/callActions";
@@ -6,8 +7,8 @@ import { useCallStore } from "../calls/callStore";
 import { uploadBackup } from "../crypto/core";
 import { db } from "../db/connection";
 import { keepEmptyingLog } from "../db/erasing";
-import { mySharesHere } from "../location/shareQueries";
 import { stopBackgroundUpdates } from "../location/sharing/backgroundTask";
+import { stopAllSharing } from "../location/sharing/liveSharing";
 import { cancelStrayReminders, clearShownNotifications } from "../notifications/clearing";
 import { setConnectionParts, startEngine, stopEngine } from "../sync/connection";
 import { connectionParts } from "./connectionParts";
@@ -23,7 +24,7 @@ setRunningServices({
   cancelStrayReminders,
   isInCall: () => useCallStore.getState().joinedConversationId !== null,
   leaveCall: hangUpAny,
-  sharesHere: (userId, deviceId) => mySharesHere(db, userId, deviceId).map(({ share }) => share),
+  stopSharing: stopAllSharing,
   stopLocationUpdates: stopBackgroundUpdates,
   stopEngine,
   startEngine() {
@@ -31,6 +32,7 @@ setRunningServices({
     if (token && me) startEngine({ token, meId: me.id });
   },
 });
+followLeavings();
 
 /** What works for an account. Browsers load it apart: the first start shows its welcome without it. */
 export const signedInApp = { Keepers, Overlays, follow };

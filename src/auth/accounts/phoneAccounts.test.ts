@@ -40,7 +40,7 @@ beforeEach(async () => {
   isInCall = false;
   const note = (step: string) => () => void steps.push(`${step} in ${activeSlot()}`);
   setRunningServices({
-    sharesHere: () => [{ conversationId: "chat" }],
+    stopSharing: () => ["chat"],
     isInCall: () => isInCall,
     stopLocationUpdates: async () => note("stop location")(),
     cancelStrayReminders: async () => void steps.push(`cancel reminders with ${allSlots()} left`),
@@ -62,8 +62,8 @@ describe("changing accounts", () => {
     const slot = await signedInSlot("ben");
     await openInAccount("ben", "chat-of-ben");
     expect(steps).toEqual([
-      "leave chat in main",
       "park in main",
+      "leave chat in main",
       "stop location in main",
       "stop engine in main",
       "clear notifications in main",

@@ -14,6 +14,7 @@ import { secureStorage } from "../../foundation/secureStorage";
 import { DEFAULT_API_URL, normalizeApiUrl } from "../../foundation/serverAddress";
 import { within } from "../../foundation/within";
 import type { Me } from "../../model/account";
+import { leaveService } from "./leaving";
 import { runningServices } from "./runningServices";
 import { deleteSlotFiles, forgetSlotKeys, meOf, signedOutSlot } from "./slotData";
 import { refuseDuringCall, switchAccount } from "./switchAccount";
@@ -72,7 +73,8 @@ export async function removeAccount(slot: string) {
   const [token, address] = await Promise.all(
     ["token", "apiUrl"].map((name) => secureStorage.get(slotKey(name, slot))),
   );
-  if (token) await within(SIGN_OUT_MS, signOutAt(normalizeApiUrl(address ?? "") ?? DEFAULT_API_URL, token));
+  const server = normalizeApiUrl(address ?? "") ?? DEFAULT_API_URL;
+  if (token) await within(SIGN_OUT_MS, leaveService(token, { server, chats: [], signsOut: true }));
   await forgetSlotKeys(slot);
   deleteSlotFiles(slot);
   dropSlot(slot);
@@ -86,12 +88,4 @@ async function emptySlot(): Promise<string> {
     if (!active && (await signedOutSlot(slot))) return slot;
   }
   return newSlot();
-}
-
-/** Not through the REST client: that one speaks to the server of the account in use. */
-function signOutAt(server: string, token: string) {
-  return fetch(`${server}/v1/auth/logout`, {
-    method: "POST",
-    headers: { authorization: `Bearer ${token}` },
-  });
 }

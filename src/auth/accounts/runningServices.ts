@@ -3,8 +3,8 @@
  * The shell hands it over at start: that code stands above this folder.
  */
 interface RunningServices {
-  /** The chats where this device shares its position, all of the user's when the device is unknown. */
-  sharesHere(userId: string, deviceId: string | null): { conversationId: string }[];
+  /** Never fails. Answers the chats in which the service has to end the share of this device. */
+  stopSharing(userId: string): string[];
   /** Puts message keys that are not in the backup yet there: this phone may hold the only copy. */
   backUpKeys(): Promise<void>;
   isInCall(): boolean;
@@ -21,7 +21,7 @@ interface RunningServices {
 
 /** In a browser, the code for accounts comes after the first page. */
 const NOTHING_RUNS: RunningServices = {
-  sharesHere: () => [],
+  stopSharing: () => [],
   backUpKeys: async () => {},
   isInCall: () => false,
   leaveCall: async () => {},

@@ -2,13 +2,14 @@ import { markAccountChange } from "../../foundation/accountInUse";
 import { activeSlot, allSlots, RUNNING_SLOT, setActiveSlot } from "../../foundation/accountSlots";
 import { api } from "../../foundation/endpoints";
 import { msg } from "../../foundation/i18n";
+import { apiUrl } from "../../foundation/serverAddress";
 import { within } from "../../foundation/within";
 import { isJsonObject } from "../../model/json";
 import { documents } from "../../platform/files";
 import { restartApp } from "../../platform/restart";
 import { useAuthStore } from "../authStore";
+import { leaveService } from "./leaving";
 import { runningServices } from "./runningServices";
-import { stopLiveShares } from "./stopLiveShares";
 
 /** What the app does once it has started in the other account. */
 interface SwitchIntent {
@@ -72,9 +73,10 @@ export function takeSwitchIntent(): SwitchIntent | null {
 
 /** Tells the service that this device is away from the account; its next push registration ends that. */
 async function park() {
-  const { status, token, deviceId, me } = useAuthStore.getState();
-  if (status !== "signedIn" || !token) return;
-  const shares = me && stopLiveShares(me.id, deviceId, token);
+  const { status, token, me } = useAuthStore.getState();
+  if (status !== "signedIn" || !token || !me) return;
+  const chats = runningServices().stopSharing(me.id);
+  const shares = chats.length > 0 && leaveService(token, { server: apiUrl(), chats, signsOut: false });
   const parking = api.me.updateCurrentDevice({ parked: true });
   await within(PARKING_MS, Promise.allSettled([parking, shares, runningServices().backUpKeys()]));
 }

@@ -91,8 +91,11 @@ export const momentSeals = sqliteTable("moment_seals", {
   key: text("key"),
   signingPublic: text("signing_public"),
   content: json("content").$type<SealedMomentContent>(),
+  /** For whom this device sealed it: nobody else ever gets its key. */
+  readers: json("readers").$type<string[]>(),
 });
 
+/** Of what others share. */
 export const liveKeys = sqliteTable(
   "live_keys",
   {
@@ -103,8 +106,6 @@ export const liveKeys = sqliteTable(
     keyId: text("key_id").notNull(),
     key: text("key").notNull(),
     signingPublic: text("signing_public").notNull(),
-    /** Only the account's own keys have it. */
-    signingSecret: text("signing_secret"),
     createdAt: integer("created_at").notNull(),
   },
   (table) => [primaryKey({ columns: [table.userId, table.conversationId, table.keyId] })],

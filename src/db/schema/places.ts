@@ -49,6 +49,37 @@ export const liveShares = sqliteTable(
   (table) => [primaryKey({ columns: [table.userId, table.conversationId] })],
 );
 
+/**
+ * What the person wants of each share that this device began or was told to end, and the key in use. It decides what
+ * leaves the device: what the service says can end a share, and never begin or lengthen one.
+ */
+export const ownShares = sqliteTable("own_shares", {
+  conversationId: text("conversation_id").primaryKey(),
+  userId: text("user_id").notNull(),
+  deviceId: text("device_id"),
+  /** By this phone's clock. Null until it is stopped, 0 once it was. */
+  until: integer("until"),
+  /** Whether the service is known to have it like this. */
+  isSettled: integer("is_settled", { mode: "boolean" }).notNull(),
+  /** Which of the service's shares this is about, by its `startedAt`. */
+  startedAt: integer("started_at"),
+  /** Whether the person began it in the clear. A chat that has become sealed since needs a key all the same. */
+  isPlain: integer("is_plain", { mode: "boolean" }).notNull().default(false),
+  key: json("key").$type<LiveKey>(),
+});
+
+export interface LiveKey {
+  madeAt: number;
+  /** Who belonged to the chat then. */
+  people: string[];
+  /** Who got it. */
+  devices: string[];
+  keyId: string;
+  key: string;
+  signingPublic: string;
+  signingSecret: string;
+}
+
 // Days of the calendar are texts: YYYY-MM-DD.
 
 export const plans = sqliteTable("plans", {

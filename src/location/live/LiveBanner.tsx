@@ -25,7 +25,7 @@ export function LiveBanner({ conversationId, meId }: LiveBannerProps) {
   const sharers = useDbQuery(
     (db) => sharersIn(db, conversationId, now),
     [conversationId, now],
-    ["live_shares", "users"],
+    ["own_shares", "live_shares", "users"],
   );
   if (sharers.length === 0) return null;
   const own = sharers.find(({ user }) => user.id === meId);

@@ -1,5 +1,6 @@
 import { useEffect, useState } from "react";
 import { useAuthStore } from "../../auth/authStore";
+import { db } from "../../db/connection";
 import { useDbQuery } from "../../db/liveQuery";
 import { getApiToken } from "../../foundation/api";
 import { api } from "../../foundation/endpoints";
@@ -10,13 +11,14 @@ import type { Fix } from "../../platform/locationContract";
 import { useConnectionStore } from "../../sync/connectionStore";
 import { toast } from "../../ui/toast";
 import { useNow } from "../../ui/useNow";
-import { mySharesHere } from "../shareQueries";
+import { sharesHere } from "../shareQueries";
 import { type SharingMode, syncWithPreference } from "./access";
-import { refreshShareWindow } from "./liveSharing";
-import { shareWindowOf } from "./ownLiveKeys";
+import { alignShares, chatsOutOfLine } from "./alignShares";
+import { refreshShareWindow, shareWindowOf } from "./ownShares";
 import { sendPosition, toUpdate } from "./sendPosition";
 import { clearShareWindow, readShareWindow } from "./shareWindow";
 
+const SHARE_TABLES = ["own_shares", "live_shares", "conversations"] as const;
 const WATCH_PACE = { distanceM: 30, intervalMs: 30_000 };
 
 /** Keeps what sends positions in step with the shares of this device. Draws nothing. */
@@ -26,21 +28,21 @@ export function LiveLocationKeeper({ meId }: { meId: string }) {
   // As texts: most ticks of the clock change nothing, and then nothing is written or asked.
   const shares = useDbQuery(
     (db) =>
-      mySharesHere(db, meId, deviceId, now)
-        .map(({ share }) => [share.conversationId, share.startedAt, share.expiresAt].join(":"))
+      sharesHere(db, meId, deviceId, now)
+        .map(({ conversationId, startedAt, until }) => [conversationId, startedAt, until].join(":"))
         .join(),
     [meId, deviceId, now],
-    ["live_shares", "conversations"],
+    SHARE_TABLES,
   );
   const windowText = useDbQuery(
     (db) => JSON.stringify(shareWindowOf(db, meId, deviceId, now)),
     [meId, deviceId, now],
-    ["live_shares", "conversations", "live_keys", "kv"],
+    [...SHARE_TABLES, "sender_keys"],
   );
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the text tells when; what is saved must be newer than it
   useEffect(() => {
-    refreshShareWindow(meId).catch(() => {}); // the next change, or the next start, writes it again
+    refreshShareWindow(db, meId).catch(() => {}); // the next change, or the next start, writes it again
   }, [meId, windowText]);
   useEffect(
     () => () => {
@@ -51,9 +53,25 @@ export function LiveLocationKeeper({ meId }: { meId: string }) {
     [meId],
   );
 
+  useAlignment(meId, now);
   useWatch(useSharingMode(shares));
   useOldSetting();
   return null;
+}
+
+/** Each connection does this by itself. Here, what changes or fails during one. */
+function useAlignment(meId: string, now: number) {
+  const isSynced = useConnectionStore((store) => store.state === "synced");
+  const chats = useDbQuery(
+    (db) => chatsOutOfLine(db, meId).join(),
+    [meId, now],
+    [...SHARE_TABLES, "conversation_members", "identity_keys", "sender_keys"],
+  );
+  const minute = Math.floor(now / 60_000);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what failed is tried again each minute
+  useEffect(() => {
+    if (chats && isSynced) void alignShares(db, meId);
+  }, [meId, chats, isSynced, minute]);
 }
 
 /** Asks again whenever the person comes back, perhaps from the system's settings. */

@@ -1,34 +1,28 @@
 import { useAuthStore } from "../../auth/authStore";
-import type { OwnItemKey } from "../../crypto/itemKeys";
 import { db } from "../../db/connection";
-import type { AppDatabase } from "../../db/handle";
-import { ApiError, apiFetch } from "../../foundation/api";
-import { api } from "../../foundation/endpoints";
+import { accountInUse } from "../../foundation/accountInUse";
+import { ApiError } from "../../foundation/api";
 import { locale, msg, t } from "../../foundation/i18n";
 import { LIVE_SHARE_MINUTES } from "../../model/limits";
-import type { StartLiveShareRequest } from "../../model/location";
-import type { LiveShareView } from "../../model/views";
 import { location } from "../../platform/location";
-import { applyLiveShare, removeLiveShare } from "../../sync/applyLocations";
-import { maybeEngine } from "../../sync/engineInUse";
 import { ask } from "../../ui/ask";
 import { askIfNeeded, oneAtATime } from "../../ui/prompts";
-import { myLiveShares } from "../shareQueries";
+import { sharesHere } from "../shareQueries";
+import { alignShare, chatsOfThisDevice, requestShare, showShare } from "./alignShares";
+import { sealForShare } from "./ownLiveKeys";
 import {
-  forgetOwnLiveKeys,
   inChatsTurn,
-  keepOwnLiveKey,
-  ownLiveKey,
-  postKeys,
-  sealForShare,
-  shareWindowOf,
-} from "./ownLiveKeys";
-import { agreeOnPlain, askForPlain, forbidPlain } from "./plainShares";
+  keepOwnShare,
+  newShare,
+  noteStop,
+  ownShareIn,
+  refreshShareWindow,
+  watchStops,
+} from "./ownShares";
 import { postCurrentPosition } from "./sendPosition";
-import { clearShareWindow, saveShareWindow } from "./shareWindow";
 
-/** "while-open": positions go out only while the app runs. */
-type SharingOutcome = "denied" | "while-open" | "sharing";
+/** "while-open": positions go out only while the app runs. "stopped": the person did so before it had begun. */
+type SharingOutcome = "denied" | "while-open" | "sharing" | "stopped";
 
 interface ShareChoice {
   /** Null until it is stopped. */
@@ -57,54 +51,43 @@ export async function startSharingIn(
   conversationId: string,
   minutes: number | null,
 ): Promise<SharingOutcome> {
+  const isStopped = watchStops(conversationId);
   const access = await askIfNeeded(location.access, location.askAccess);
   if (!access.granted) return "denied";
   const isInBackground = await askForBackground();
 
-  await inChatsTurn(conversationId, async () => {
-    const meId = useAuthStore.getState().me?.id;
-    if (!meId) throw new Error("Nobody is signed in");
-    const sealing = await sealForShare(db, conversationId);
-    const undo = sealing ? sealNow(db, meId, conversationId, sealing.key) : askForPlain(db, conversationId);
-    // Before the request: a share that is sealed from now on must not find the old window's leave to send in the clear.
-    await refreshShareWindow(meId);
-    const share = await requestShare(meId, conversationId, { minutes, sealed: sealing?.request }, undo);
-    db.transaction((tx) => {
-      const now = Date.now();
-      applyLiveShare(tx, share, now - (maybeEngine()?.serverNow() ?? now));
-      if (sealing) return;
-      agreeOnPlain(tx, conversationId);
-      forgetOwnLiveKeys(tx, meId, conversationId);
-    });
-    await refreshShareWindow(meId).catch(() => {}); // the keeper tries again
-    if (sealing?.rest.length) {
-      postKeys(conversationId, sealing.key.keyId, sealing.rest).catch(() => {}); // they are given out at the next sync
-    }
-  });
+  await inChatsTurn(conversationId, () => start(conversationId, minutes, isStopped));
+  if (isStopped()) return "stopped";
   postCurrentPosition().catch(() => {}); // the next one follows soon
   return isInBackground ? "sharing" : "while-open";
 }
 
+/** Holds from this moment on. The service hears of it as soon as it can be reached. */
 export async function stopSharingIn(conversationId: string, meId: string) {
-  await inChatsTurn(conversationId, async () => {
-    try {
-      await api.conversations.stopLiveLocation(conversationId);
-    } catch (error) {
-      if (!(error instanceof ApiError && error.status === 404)) throw error; // else it is over already
-    }
-    db.transaction((tx) => {
-      removeLiveShare(tx, meId, conversationId);
-      forgetOwnLiveKeys(tx, meId, conversationId);
-      forbidPlain(tx, conversationId);
-    });
-    await refreshShareWindow(meId).catch(() => {}); // the keeper tries again
-  });
+  noteStop(db, meId, conversationId);
+  try {
+    await refreshShareWindow(db, meId);
+  } finally {
+    alignShare(db, meId, conversationId).catch(() => {}); // the keeper tries again
+  }
 }
 
-/** The task that runs without the app then knows what the database says. */
-export async function refreshShareWindow(meId: string) {
-  const window = shareWindowOf(db, meId, useAuthStore.getState().deviceId);
-  await (window ? saveShareWindow(window) : clearShareWindow());
+/**
+ * Before this device leaves the account, for good or for a while. Nothing goes out any more; answers the chats whose
+ * shares the service has to end.
+ */
+export function stopAllSharing(meId: string): string[] {
+  let chats: string[] = [];
+  try {
+    chats = chatsOfThisDevice(db, meId);
+    db.transaction((tx) => {
+      for (const conversationId of chats) noteStop(tx, meId, conversationId);
+    });
+  } catch {
+    // A full or damaged database keeps nobody from leaving.
+  }
+  refreshShareWindow(db, meId).catch(() => {}); // without its task, nothing reads it
+  return chats;
 }
 
 export function shareTimeLeft(end: number | null, now = Date.now()): string {
@@ -135,46 +118,40 @@ async function askForBackground(): Promise<boolean> {
   return !backgroundDeclined && (await oneAtATime(location.askBackgroundAccess)).granted;
 }
 
-/**
- * The key is kept before the service hears of it: should its answer be lost, or the app end, the share runs, and this
- * device can go on with it. Answers how to take that back.
- */
-function sealNow(tx: AppDatabase, meId: string, conversationId: string, key: OwnItemKey): () => void {
-  const earlier = ownLiveKey(tx, meId, conversationId);
-  const allowPlain = tx.transaction((inner) => {
-    keepOwnLiveKey(inner, meId, conversationId, key);
-    return forbidPlain(inner, conversationId);
-  });
-  return () => {
-    if (earlier) keepOwnLiveKey(db, meId, conversationId, earlier);
-    else forgetOwnLiveKeys(db, meId, conversationId);
-    allowPlain();
-  };
-}
+async function start(conversationId: string, minutes: number | null, isStopped: () => boolean) {
+  const account = accountInUse();
+  const meId = useAuthStore.getState().me?.id;
+  if (!meId) throw new Error("Nobody is signed in");
+  const until = minutes === null ? null : Date.now() + minutes * 60_000;
+  const sealing = await sealForShare(db, conversationId);
+  if (isStopped() || !account.isCurrent()) return;
 
-async function requestShare(
-  meId: string,
-  conversationId: string,
-  body: StartLiveShareRequest,
-  undo: () => void,
-) {
-  const path = `/conversations/${conversationId}/live-location`;
-  const request = () => apiFetch<LiveShareView>(path, { method: "PUT", body });
+  // Until the answer is here, what ran before is what the person wants, or nothing: so it stays when none comes.
+  const earlier = ownShareIn(db, conversationId);
+  const isRunning = sharesHere(db, meId, null).some((share) => share.conversationId === conversationId);
+  keepOwnShare(db, {
+    ...(isRunning ? earlier! : { ...newShare(meId, conversationId), key: sealing?.key ?? null }),
+    ...{ isSettled: false, isPlain: isRunning && earlier!.isPlain && !sealing },
+  });
+  await refreshShareWindow(db, meId);
+  if (isStopped()) return;
+
+  const request = () => requestShare(conversationId, until, sealing);
   try {
-    return await request();
+    const { view, agreed } = await request().catch((error) => {
+      const isRefused = error instanceof ApiError && error.status >= 400 && error.status < 500;
+      if (isRefused) throw error;
+      return request(); // asking for the same once more changes nothing
+    });
+    if (!account.isCurrent()) return;
+    db.transaction((tx) => {
+      showShare(tx, view);
+      if (!isStopped()) keepOwnShare(tx, { ...newShare(meId, conversationId), ...agreed });
+    });
   } catch (error) {
-    if (error instanceof ApiError && error.status >= 400 && error.status < 500) {
-      undo(); // what ran before goes on
-      throw error;
-    }
-  }
-  // Without an answer nobody knows, and the new one counts. Asking for the same once more changes nothing.
-  try {
-    return await request();
-  } catch (error) {
-    const hadOne = myLiveShares(db, meId).some(({ conversation }) => conversation.id === conversationId);
-    // The person hears that nothing is shared. If this fails as well, the next sync shows what runs.
-    if (!hadOne) stopSharingIn(conversationId, meId).catch(() => {});
+    alignShare(db, meId, conversationId).catch(() => {}); // the keeper tries again
     throw error;
+  } finally {
+    if (account.isCurrent()) await refreshShareWindow(db, meId).catch(() => {}); // the keeper tries again
   }
 }

@@ -10,7 +10,9 @@ import { liveKeys } from "../../db/schema/encryption";
 import { friendLocations } from "../../db/schema/places";
 import { uuidv7 } from "../../model/ids";
 import type { ServerFrame } from "../../model/serverFrames";
-import { applyLiveShare, removeLiveShare } from "../../sync/applyLocations";
+import { applyLiveShare, applyLocation, hideLocation, removeLiveShare } from "../../sync/applyLocations";
+import type { SyncEngine } from "../../sync/engine";
+import { setEngineInUse } from "../../sync/engineInUse";
 import { attachSealedLocations } from "./sealedLocations";
 
 // Ben's phone, and what Ana sends.
@@ -88,6 +90,48 @@ test("of the positions that come before their key, the last one shows", async ()
   await vi.waitFor(() => expect(shown()).toMatchObject({ userId: ana.userId, lat: 2 }));
 });
 
+test("the service moves nobody in the clear who shares sealed, nor takes them off the map", async () => {
+  const times = { recordedAt: new Date(NOW).toISOString(), receivedAt: new Date(NOW).toISOString() };
+  const plain = {
+    ...times,
+    userId: ana.userId,
+    lat: 48,
+    lng: 16,
+    accuracyM: null,
+    heading: null,
+    speedMps: null,
+  };
+  applyLocation(db, plain); // she shares nothing at all
+  share();
+  giveKey();
+  await vi.waitFor(() => expect(keys()).toHaveLength(1));
+  move(5);
+  applyLocation(db, plain);
+  hideLocation(db, ana.userId);
+  expect(shown()).toMatchObject({ lat: 5 });
+
+  share(false);
+  applyLocation(db, plain);
+  expect(shown()).toMatchObject({ lat: 48 });
+  hideLocation(db, ana.userId);
+  expect(shown()).toBeUndefined();
+});
+
+test("a clock that is hours off, the sharer's or this phone's, makes nobody look hours away", async () => {
+  const hours = 3 * 3_600_000;
+  share();
+  giveKey();
+  await vi.waitFor(() => expect(keys()).toHaveLength(1));
+  move(5, { recordedAt: NOW - hours });
+  expect(shown()).toMatchObject({ lat: 5, recordedAt: NOW - 600_000 });
+
+  setEngineInUse({ serverNow: () => Date.now() - hours } as SyncEngine);
+  vi.advanceTimersByTime(250);
+  move(6, { recordedAt: NOW - hours, receivedAt: NOW - hours });
+  setEngineInUse(null);
+  expect(shown()).toMatchObject({ lat: 6, recordedAt: NOW });
+});
+
 test("a place outside the world is dropped, and a time ahead of ours is one that arrived now", async () => {
   share();
   giveKey();
@@ -119,7 +163,7 @@ test("keys wait for the account's own, come in their order, and go with the shar
   giveKey();
   setSession(ben);
   useE2eeStore.getState().setStatus("ready");
-  await vi.waitFor(() => expect(keys()).toMatchObject([{ keyId: key.keyId, signingSecret: null }]));
+  await vi.waitFor(() => expect(keys()).toMatchObject([{ keyId: key.keyId }]));
 
   const older = newItemKey();
   giveKey(older);

@@ -12,9 +12,9 @@ import { inOrder } from "../../foundation/inOrder";
 import type { ItemKeyShare, SealedItem } from "../../model/itemKeys";
 import type { ServerFrame } from "../../model/serverFrames";
 import type { LiveShareView } from "../../model/views";
+import { locationTimes } from "../../sync/applyLocations";
 import type { FriendLocation } from "../shareQueries";
-import { refreshLiveKey, refreshLiveKeys } from "./ownLiveKeys";
-import { agreeOnPlain, forbidPlain } from "./plainShares";
+import { alignShare, alignShares, clockAheadMs } from "./alignShares";
 
 interface ListenerOptions {
   db: AppDatabase;
@@ -29,8 +29,6 @@ interface SealedPosition {
   receivedAt: number;
 }
 
-/** A phone's clock may be ahead by this much before its time stamps count as wrong. */
-const CLOCK_SLACK_MS = 60_000;
 /** A chat on the move sends more positions than eyes can follow, and each costs a signature to check. */
 const OPENING_PAUSE_MS = 250;
 
@@ -59,11 +57,12 @@ export function attachSealedLocations(
   const receive = (frame: ServerFrame) => {
     switch (frame.type) {
       case "snapshot":
-        pruneLiveKeys(db, meId);
+        pruneLiveKeys(db);
         for (const share of frame.liveShares) inBackground(receiveLiveShare(db, meId, share));
         return;
       case "live.share":
-        return inBackground(receiveLiveShare(db, meId, frame));
+        if (frame.userId !== meId) return inBackground(receiveLiveShare(db, meId, frame));
+        return inBackground(alignShare(db, meId, frame.conversationId)); // on another device
       case "live.key":
         return inBackground(receiveLiveKey(db, meId, frame.userId, frame.conversationId, frame.key));
       case "location.sealed":
@@ -72,12 +71,11 @@ export function attachSealedLocations(
         return opening.wake();
       case "live.unshare":
         if (frame.userId !== meId) return forgetLiveKeys(db, frame.userId, frame.conversationId);
-        forbidPlain(db, frame.conversationId);
-        return inBackground(refreshLiveKey(db, frame.conversationId)); // in turn with a share just being started
+        return inBackground(alignShare(db, meId, frame.conversationId));
       case "live.keys.wanted":
-        return inBackground(refreshLiveKey(db, frame.conversationId));
+        return inBackground(alignShare(db, meId, frame.conversationId));
       case "sync.done":
-        return inBackground(refreshLiveKeys(db, log));
+        return inBackground(alignShares(db, meId, log));
     }
   };
 
@@ -116,11 +114,10 @@ export function receivePosition(db: AppDatabase, position: SealedPosition): bool
       item,
     );
     keepNewerLocation(db, {
-      ...{ userId, lat, lng, receivedAt },
+      ...{ userId, lat, lng, ...locationTimes(Date.parse(recordedAt), receivedAt, clockAheadMs()) },
       accuracyM: accuracyM ?? null,
       heading: heading ?? null,
       speedMps: speedMps ?? null,
-      recordedAt: Math.min(Date.parse(recordedAt), receivedAt + CLOCK_SLACK_MS),
     });
     return true;
   } catch (error) {
@@ -175,12 +172,7 @@ export async function receiveLiveShare(
   meId: string,
   { userId, conversationId, sealed }: Pick<LiveShareView, "userId" | "conversationId" | "sealed">,
 ) {
-  if (userId === meId) {
-    // Whether the key is still the right one shows at the next refresh: this may tell of an earlier share.
-    if (sealed) forbidPlain(db, conversationId);
-    else agreeOnPlain(db, conversationId);
-    return;
-  }
+  if (userId === meId) return; // once all is in, this device's own is brought in line
   if (!sealed) return forgetLiveKeys(db, userId, conversationId);
 
   db.delete(liveKeys)
@@ -200,15 +192,11 @@ export function forgetLiveKeys(db: AppDatabase, userId: string, conversationId: 
   deleteKeys(db, userId, conversationId);
 }
 
-/**
- * After a snapshot: keys of shares that are over go. Those of this person's own may belong to one that is just being
- * started, and go with the next refresh.
- */
-export function pruneLiveKeys(db: AppDatabase, meId: string) {
+/** After a snapshot: keys of shares that are over go. */
+export function pruneLiveKeys(db: AppDatabase) {
   const pairs = db
     .selectDistinct({ userId: liveKeys.userId, conversationId: liveKeys.conversationId })
     .from(liveKeys)
-    .where(ne(liveKeys.userId, meId))
     .all();
   for (const { userId, conversationId } of [...pairs, ...waitingPositions.values()]) {
     if (!isShared(db, userId, conversationId)) forgetLiveKeys(db, userId, conversationId);
@@ -277,8 +265,7 @@ function paced(work: () => void, pauseMs: number) {
 }
 
 function receivedKey(db: AppDatabase, { userId, conversationId, item }: SealedPosition) {
-  const key = storedKey(db, userId, conversationId, item.sk);
-  return key?.signingSecret === null ? key : undefined;
+  return storedKey(db, userId, conversationId, item.sk);
 }
 
 function storedKey(db: AppDatabase, userId: string, conversationId: string, keyId: string) {

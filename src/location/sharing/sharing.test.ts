@@ -8,9 +8,7 @@ import { agreementKeyPair, randomBytes, signingKeyPair, toB64 } from "../../cryp
 import { type E2eeSession, sessionFrom, setSession } from "../../crypto/session";
 import { db } from "../../db/connection";
 import { conversations } from "../../db/schema/chats";
-import { liveKeys } from "../../db/schema/encryption";
-import { liveShares } from "../../db/schema/places";
-import { kv } from "../../db/schema/queues";
+import { liveShares, ownShares } from "../../db/schema/places";
 import { setApiToken } from "../../foundation/api";
 import { KEYS, secureStorage } from "../../foundation/secureStorage";
 import type { AuthResponse } from "../../model/account";
@@ -23,9 +21,10 @@ import type { SyncEngine } from "../../sync/engine";
 import { setEngineInUse } from "../../sync/engineInUse";
 import { SeededRandom } from "../../sync/testing/worlds/SeededRandom";
 import { myLiveShares } from "../shareQueries";
+import { alignShares, chatsOutOfLine, resetLiveKeyRefreshes } from "./alignShares";
 import { defineLocationTask, startBackgroundUpdates } from "./backgroundTask";
-import { refreshShareWindow, startSharingIn, stopSharingIn } from "./liveSharing";
-import { inChatsTurn, refreshLiveKeys, resetLiveKeyRefreshes } from "./ownLiveKeys";
+import { startSharingIn, stopSharingIn } from "./liveSharing";
+import { inChatsTurn, refreshShareWindow } from "./ownShares";
 import { attachSealedLocations } from "./sealedLocations";
 import { clearShareWindow } from "./shareWindow";
 
@@ -62,7 +61,7 @@ beforeEach(async () => {
   [anaKeys, benKeys] = [await publishKeys(ana), await publishKeys(ben)];
   chat = (await ana.api.conversations.createDirect(ben.userId)).id;
 
-  for (const table of [liveShares, liveKeys, kv]) db.delete(table).run();
+  for (const table of [liveShares, ownShares]) db.delete(table).run();
   await clearShareWindow();
   service.controls!.state({ table: "positions", empty: true });
   await secureStorage.set(KEYS.token, signIn.token);
@@ -154,8 +153,8 @@ test("the other one sees the phone move, also while the app is closed, until the
   await stopSharingIn(chat, ana.userId);
   sent = [];
   await locationPhone.move({ lat: 42 });
-  expect(sent).toEqual([]);
-  expect(seenByBen()).toEqual({ isShared: false, plain: undefined, lat: undefined });
+  expect(sent.filter(({ path }) => path.startsWith("/location"))).toEqual([]);
+  await expect.poll(seenByBen).toEqual({ isShared: false, plain: undefined, lat: undefined });
 });
 
 test("with a phone clock that is hours ahead, a share lasts for the time that was chosen", async () => {
@@ -178,30 +177,20 @@ test("with a phone clock that is hours ahead, a share lasts for the time that wa
 
 test("in a chat that isn't sealed, positions go in the clear once the service has agreed, and never by its word alone", async () => {
   await openChat();
-  service.controls!.rule({ ...LOST_START, times: 2 });
-  service.controls!.rule({
-    match: "DELETE /conversations/{id}/live-location",
-    outcome: { fail: "internal" },
-  });
-  await expect(startSharingIn(chat, 15)).rejects.toThrow("Could not reach the server");
-  await inChatsTurn(chat, async () => {}); // behind the try to end it
+  await startSharingIn(chat, 15);
   await locationPhone.move({ lat: 41 });
-  expect(seenByBen()).toMatchObject({ isShared: true, plain: undefined });
-  ana.connect();
-  app.hear();
-  await refreshShareWindow(ana.userId);
-  await startBackgroundUpdates();
-  await locationPhone.move({ lat: 42 });
-  expect(seenByBen().plain?.lat).toBe(42);
+  expect(seenByBen().plain?.lat).toBe(41);
 
-  // A share that this phone didn't ask for in the clear
-  db.delete(kv).run();
-  ana.connect();
-  app.hear();
-  await refreshShareWindow(ana.userId);
+  // A share that nobody has begun on this phone
+  db.delete(ownShares).run();
+  await refreshShareWindow(db, ana.userId);
+  await startBackgroundUpdates();
   sent = [];
   await locationPhone.move({ lat: 43 });
   expect(sent).toEqual([]);
+  ana.connect();
+  app.hear();
+  await expect.poll(() => seenByBen().isShared).toBe(false);
 });
 
 test("a share that began in the clear is sealed from the chat's first sealed message on", async () => {
@@ -211,10 +200,12 @@ test("a share that began in the clear is sealed from the chat's first sealed mes
   expect(seenByBen().plain?.lat).toBe(41);
   benKeys = await publishKeys(ben);
   db.update(conversations).set({ e2eeSince: 1 }).run();
-  await refreshLiveKeys(db);
-  await refreshShareWindow(ana.userId);
+  await refreshShareWindow(db, ana.userId);
+  sent = [];
   await locationPhone.move({ lat: 42 });
-  expect(seenByBen()).toEqual({ isShared: true, plain: undefined, lat: 42 });
+  expect(sent).toEqual([]);
+  await alignShares(db, ana.userId);
+  await expect.poll(seenByBen).toEqual({ isShared: true, plain: undefined, lat: 42 });
 });
 
 test("a share whose answer is lost runs, or is over when the person hears that it failed", async () => {
@@ -228,6 +219,69 @@ test("a share whose answer is lost runs, or is over when the person hears that i
   await expect(startSharingIn(chat, 15)).rejects.toThrow("Could not reach the server");
   await expect.poll(() => seenByBen().isShared).toBe(false);
 });
+
+test("with each change of people a new key begins, under which the place shows at once", async () => {
+  const [cleo] = await service.join(`cleo${round}`);
+  await publishKeys(cleo);
+  chat = (await ana.api.conversations.createGroup({ name: "Walk", memberIds: [ben.userId] })).id;
+  reconnect();
+  db.update(conversations).set({ e2eeSince: 1 }).run();
+  await startSharingIn(chat, null);
+  await locationPhone.move({ lat: 41 });
+  const keys = new Set([keyInUse()]);
+  const changes = [
+    () => ana.api.conversations.addMembers(chat, [cleo.userId]),
+    () => ana.api.conversations.removeMember(chat, cleo.userId),
+    async () => {
+      benKeys = await publishKeys(ben); // set up anew
+    },
+  ];
+  for (const change of changes) {
+    await change();
+    reconnect();
+    await alignShares(db, ana.userId);
+    keys.add(keyInUse());
+    await expect.poll(() => seenByBen().lat).toBe(41);
+    expect(chatsOutOfLine(db, ana.userId)).toEqual([]);
+  }
+  expect(keys.size).toBe(4);
+});
+
+test("what began on another device is left alone, and this one then tells nothing", async () => {
+  const laptop = await service.signIn(`ana${round}`);
+  const shareFromLaptop = () =>
+    laptop.fetch(`/conversations/${chat}/live-location`, {
+      method: "PUT",
+      body: JSON.stringify({ minutes: 15 }),
+      headers: { "content-type": "application/json" },
+    });
+  await startSharingIn(chat, null);
+  await shareFromLaptop();
+  app.hear();
+  sent = [];
+  await locationPhone.move({ lat: 41 });
+  expect(sent.filter(({ path }) => path.startsWith("/location"))).toEqual([]);
+
+  service.controls!.rule({
+    match: "DELETE /conversations/{id}/live-location",
+    outcome: { fail: "internal" },
+  });
+  await startSharingIn(chat, null);
+  await stopSharingIn(chat, ana.userId);
+  await inChatsTurn(chat, async () => {}); // behind the try to tell the service
+  await shareFromLaptop();
+  reconnect();
+  await alignShares(db, ana.userId);
+  expect([seenByBen().isShared, db.select().from(ownShares).all()]).toEqual([true, []]);
+});
+
+function reconnect() {
+  ana.connect();
+  app.hear();
+  resetLiveKeyRefreshes();
+}
+
+const keyInUse = () => db.select().from(ownShares).get()?.key?.keyId;
 
 /** Ben has no keys there. */
 async function openChat() {
@@ -244,30 +298,47 @@ const FAULTY = [
   "POST /location/sealed",
 ];
 
-test.each(Array.from({ length: 25 }, (_, seed) => seed))(
-  "a sealed share never tells a place, whatever goes wrong, and works again afterwards (%i)",
+test.each(Array.from({ length: 40 }, (_, seed) => seed))(
+  "whatever goes wrong, a place leaves the phone sealed, and only while its owner was told that it is shared (%i)",
   async (seed) => {
     const random = new SeededRandom(seed);
     const { controls } = service;
-    const ignore = () => {};
+    /** What the person read last. A share that could not be changed goes on as it was. */
+    let isToldShared = false;
+    let stops = 0;
+    const start = async () => {
+      const before = stops;
+      const outcome = await startSharingIn(chat, random.pick([15, null])).catch(() => "failed");
+      if (outcome === "sharing" && stops === before) isToldShared = true;
+    };
     const steps: (() => unknown)[] = [
-      () => startSharingIn(chat, random.pick([15, null])).catch(ignore),
-      () => void startSharingIn(chat, random.pick([15, null])).catch(ignore), // goes on beside the next steps
-      () => stopSharingIn(chat, ana.userId).catch(ignore),
+      start,
+      () => void start(), // goes on beside the next steps
+      async () => {
+        stops++;
+        await stopSharingIn(chat, ana.userId);
+        isToldShared = false;
+      },
       () =>
         controls!.rule({ match: random.pick(FAULTY), outcome: random.pick(["lose", { fail: "internal" }]) }),
       () => controls!.rule({ match: random.pick(FAULTY), delayMs: 5 }),
+      () => {
+        controls!.rule({ ...LOST_START, times: 2 });
+        controls!.rule({ match: "DELETE /conversations/{id}/live-location", outcome: { fail: "internal" } });
+      },
       () => app.hear(),
-      () => ana.connect(),
-      () => refreshShareWindow(ana.userId), // as whenever the database changes
-      () => refreshLiveKeys(db),
+      () => {
+        ana.connect();
+        app.hear();
+      },
+      () => alignShares(db, ana.userId),
       () =>
         secureStorage.set(
           "brevanost.liveShareWindow",
           random.pick(["{", "{}", '{"until":null,"savedAt":1}']),
         ),
       () => useAuthStore.setState({ deviceId: random.pick([null, ana.id]) }),
-      () => void db.delete(liveKeys).run(),
+      () => void db.update(ownShares).set({ key: null }).run(),
       () => {
         app.stop();
         ana.connect();
@@ -276,9 +347,15 @@ test.each(Array.from({ length: 25 }, (_, seed) => seed))(
       () => ben.fetch("/keys/device", { method: "PUT" }),
     ];
     for (let count = 0; count < 25; count++) {
+      await refreshShareWindow(db, ana.userId); // as whenever the database changes
       await random.pick(steps)();
       resetLiveKeyRefreshes();
+      await startBackgroundUpdates();
+      const wasToldShared = isToldShared;
+      const before = sent.length;
       await locationPhone.move({ lat: 40 + count / 100 });
+      if (wasToldShared || isToldShared) continue;
+      expect(sent.slice(before).filter(({ path }) => path.startsWith("/location"))).toEqual([]);
     }
     expect(sent.filter(({ path, body }) => path === "/location" || body.includes('"lat"'))).toEqual([]);
     expect(controls!.state({ table: "positions" })).toEqual([]);
@@ -289,9 +366,9 @@ test.each(Array.from({ length: 25 }, (_, seed) => seed))(
     ana.connect();
     app.hear();
     resetLiveKeyRefreshes();
-    if (seenByBen().isShared) await refreshLiveKeys(db);
-    else await startSharingIn(chat, 15);
-    await refreshShareWindow(ana.userId);
+    await alignShares(db, ana.userId);
+    if (!isToldShared) expect(seenByBen().isShared).toBe(false);
+    if (!seenByBen().isShared) await startSharingIn(chat, 15);
     await startBackgroundUpdates();
     await locationPhone.move({ lat: 10 });
     expect(seenByBen()).toEqual({ isShared: true, plain: undefined, lat: 10 });

@@ -1,0 +1,97 @@
+import { ApiError, getApiToken } from "../../foundation/api";
+import { api } from "../../foundation/endpoints";
+import { inOrder } from "../../foundation/inOrder";
+import { secureStorage } from "../../foundation/secureStorage";
+import { isJsonObject } from "../../model/json";
+import { appState } from "../../platform/appState";
+import { network } from "../../platform/network";
+
+/** What a service has yet to hear of an account that is no longer in use here. */
+interface Leaving {
+  server: string;
+  /** The chats in which this device shared its position. */
+  chats: string[];
+  signsOut: boolean;
+}
+
+/** By the token that it takes. It is the phone's own: what belongs to the account goes with the sign-out. */
+const STORED_AS = "brevanost.leaving";
+
+const inTurn = inOrder();
+/** Tokens that are still needed for what comes before the sign-out. */
+const inHand = new Set<string>();
+
+/**
+ * Ends the shares at once, and signs the device out after `before`. What fails is tried again until the service has
+ * heard of it, also when the app ends first: else friends would go on seeing somebody who has left.
+ */
+export async function leaveService(token: string, leaving: Leaving, before?: Promise<unknown>) {
+  inHand.add(token);
+  let owed = leaving;
+  await change((all) => {
+    const { chats = [], signsOut = false } = all[token] ?? {};
+    owed = { ...leaving, chats: [...chats, ...leaving.chats], signsOut: signsOut || leaving.signsOut };
+    return { ...all, [token]: owed };
+  }).catch(() => {}); // then this is the only try
+  await settle(token, owed, before).finally(() => inHand.delete(token));
+}
+
+/** Now, and whenever the service may be within reach again. */
+export function followLeavings() {
+  void settleLeavings();
+  appState.onChange((phase) => {
+    if (phase === "active") void settleLeavings();
+  });
+  network.onChange((isOnline) => {
+    if (isOnline) void settleLeavings();
+  });
+}
+
+export async function settleLeavings() {
+  const all = await inTurn(read).catch(() => ({})); // the next chance reads it again
+  const left = Object.entries(all).filter(([token]) => !inHand.has(token));
+  // An account that is in use after all, as when the app was closed within the sign-out, owes nothing any more.
+  const work = left.map(([token, leaving]) =>
+    token === getApiToken() ? forget(token) : settle(token, leaving),
+  );
+  await Promise.allSettled(work);
+}
+
+async function settle(token: string, { server, chats, signsOut }: Leaving, before?: Promise<unknown>) {
+  await Promise.all(chats.map((id) => heard(api.conversations.stopLiveLocation(id, { token, server }))));
+  await before;
+  if (signsOut) await heard(api.auth.logout(token, server));
+  await forget(token);
+}
+
+function forget(token: string) {
+  return change(({ [token]: _, ...others }) => others);
+}
+
+/** A refusal in the service's own words will do: what was to end is over, or the token is. */
+async function heard(request: Promise<unknown>) {
+  try {
+    await request;
+  } catch (error) {
+    const isRefusal = error instanceof ApiError && error.status >= 400 && error.status < 500;
+    if (!isRefusal || error.code === "internal") throw error;
+  }
+}
+
+function change(next: (all: Record<string, Leaving>) => Record<string, Leaving>) {
+  return inTurn(async () => {
+    const all = next(await read());
+    if (Object.keys(all).length > 0) await secureStorage.set(STORED_AS, JSON.stringify(all));
+    else await secureStorage.delete(STORED_AS);
+  });
+}
+
+async function read(): Promise<Record<string, Leaving>> {
+  const stored = await secureStorage.get(STORED_AS);
+  try {
+    const all: unknown = JSON.parse(stored ?? "{}");
+    return isJsonObject(all) ? (all as Record<string, Leaving>) : {};
+  } catch {
+    return {};
+  }
+}

@@ -1,0 +1,248 @@
+import { and, eq } from "drizzle-orm";
+import { useAuthStore } from "../../auth/authStore";
+import { isSealed } from "../../crypto/sealedChats";
+import { e2eeSession } from "../../crypto/session";
+import type { AppDatabase } from "../../db/handle";
+import { liveShares, ownShares } from "../../db/schema/places";
+import { accountInUse } from "../../foundation/accountInUse";
+import { ApiError, apiFetch } from "../../foundation/api";
+import { api } from "../../foundation/endpoints";
+import { errorText } from "../../foundation/errorText";
+import { ourAnswer } from "../../foundation/ourAnswer";
+import { LIMITS } from "../../model/limits";
+import type { StartLiveShareRequest } from "../../model/location";
+import type { LiveShareView } from "../../model/views";
+import { applyLiveShare, removeLiveShare } from "../../sync/applyLocations";
+import { maybeEngine } from "../../sync/engineInUse";
+import { type OwnShare, sharesHere } from "../shareQueries";
+import {
+  fetchKeyState,
+  type NewLiveKey,
+  needsNewKey,
+  newLiveKey,
+  postKeys,
+  readersIn,
+  sealForShare,
+  sharesOf,
+} from "./ownLiveKeys";
+import {
+  changeOwnShare,
+  dropOwnShare,
+  inChatsTurn,
+  isWanted,
+  listedShare,
+  ownShareIn,
+  refreshShareWindow,
+} from "./ownShares";
+import { postCurrentPosition } from "./sendPosition";
+
+/** The service asks again and again, and all devices of a chat may come at once. */
+const REFRESH_PAUSE_MS = 10_000;
+const MINUTE_MS = 60_000;
+
+const lastRefreshAt = new Map<string, number>();
+
+/**
+ * Brings the service in line with what the person wants of their share in this chat: ends what they stopped, or what
+ * they never began here, repeats what got no answer, and gives the key to those who may have it.
+ */
+export async function alignShare(db: AppDatabase, meId: string, conversationId: string) {
+  // What ended elsewhere ends here before anybody is asked.
+  await refreshShareWindow(db, meId).catch(() => {});
+  await inChatsTurn(conversationId, async () => {
+    const account = accountInUse();
+    const own = ownShareIn(db, conversationId);
+    if (own && isWanted(db, own)) await keepUp(db, own);
+    else await end(db, meId, conversationId, own);
+    if (account.isCurrent()) await refreshShareWindow(db, meId);
+  });
+}
+
+/** Of all chats in which there is something of this device's to look after. */
+export async function alignShares(
+  db: AppDatabase,
+  meId: string,
+  log: (message: string, detail?: unknown) => void = () => {},
+) {
+  for (const conversationId of chatsOfThisDevice(db, meId)) {
+    try {
+      await alignShare(db, meId, conversationId);
+    } catch (error) {
+      log("could not bring a share in line", errorText(error));
+    }
+  }
+}
+
+/** Where this device shares, or has to end a share. */
+export function chatsOfThisDevice(db: AppDatabase, meId: string): string[] {
+  return [...ownChats(db, meId), ...unaskedChats(db, meId)];
+}
+
+/** The chats in which the service has something else than the person wants, as far as this device can tell. */
+export function chatsOutOfLine(db: AppDatabase, meId: string): string[] {
+  const running = new Set(sharesHere(db, meId, null).map(({ conversationId }) => conversationId));
+  const stray = ownChats(db, meId).filter((conversationId) => {
+    const own = ownShareIn(db, conversationId)!;
+    return !own.isSettled || !running.has(conversationId) || needsNewKey(db, own);
+  });
+  return [...stray, ...unaskedChats(db, meId)];
+}
+
+/** Asks for the share until that time. Answers what it then is, for whoever notes it. */
+export async function requestShare(conversationId: string, until: number | null, sealing: NewLiveKey | null) {
+  const { MAX_KEY_SHARES } = LIMITS;
+  const body: StartLiveShareRequest = {
+    minutes: until === null ? null : Math.max(1, Math.ceil((until - Date.now()) / MINUTE_MS)),
+    ...(sealing && {
+      sealed: { keyId: sealing.key.keyId, keys: sealing.shares.slice(0, MAX_KEY_SHARES) },
+    }),
+  };
+  const path = `/conversations/${conversationId}/live-location`;
+  const view = ourAnswer(await apiFetch<LiveShareView>(path, { method: "PUT", body }), "startedAt");
+  const rest = sealing?.shares.slice(MAX_KEY_SHARES) ?? [];
+  if (rest.length > 0) postKeys(conversationId, sealing!.key.keyId, rest).catch(() => {}); // given out at the next sync
+  const agreed = {
+    ...{ until, isSettled: true, startedAt: Date.parse(view.startedAt) },
+    ...{ isPlain: !sealing, key: sealing?.key ?? null },
+  };
+  return { view, agreed };
+}
+
+export function showShare(db: AppDatabase, view: LiveShareView) {
+  applyLiveShare(db, view, clockAheadMs());
+}
+
+/** By how much the phone's clock is ahead of the service's, as far as that is known. */
+export function clockAheadMs(now = Date.now()): number {
+  return now - (maybeEngine()?.serverNow() ?? now);
+}
+
+export function resetLiveKeyRefreshes() {
+  lastRefreshAt.clear();
+}
+
+async function end(db: AppDatabase, meId: string, conversationId: string, own: OwnShare | undefined) {
+  const account = accountInUse();
+  const listed = listedShare(db, meId, conversationId);
+  if (!own && !listed) return;
+  // What runs on another device may have begun since, and is none of this one's business.
+  const isOther = listed && !isSame(own, listed) && !(await isKeyInUse(own));
+  if (!isOther) {
+    try {
+      await api.conversations.stopLiveLocation(conversationId);
+    } catch (error) {
+      if (!isNoMore(error)) throw error;
+    }
+  }
+  if (!account.isCurrent()) return;
+  db.transaction((tx) => {
+    if (!isOther) removeLiveShare(tx, meId, conversationId);
+    dropOwnShare(tx, conversationId);
+  });
+}
+
+async function keepUp(db: AppDatabase, own: OwnShare) {
+  const { conversationId, userId, deviceId, startedAt, until } = own;
+  const account = accountInUse();
+  const listed = listedShare(db, userId, conversationId);
+  if (!listed || !isSame(own, listed)) {
+    // Over, or on another device by now. Unless that is late news of an earlier one.
+    const isRunning = await isKeyInUse(own);
+    if (!account.isCurrent()) return;
+    if (!isRunning) return dropOwnShare(db, conversationId);
+    const row = { userId, conversationId, deviceId, startedAt: startedAt ?? Date.now(), expiresAt: until };
+    db.insert(liveShares)
+      .values(row)
+      .onConflictDoUpdate({ target: [liveShares.userId, liveShares.conversationId], set: row })
+      .run();
+  }
+  if (own.isSettled) return refreshKey(db, own);
+
+  const sealing = await sealForShare(db, conversationId);
+  if (!sealing && !own.isPlain) return; // nobody has agreed to that
+  const { view, agreed } = await requestShare(conversationId, until, sealing);
+  if (!account.isCurrent()) return;
+  showShare(db, view);
+  await takeNewKey(db, own, agreed);
+}
+
+/** Gives the key to the devices that lack it, or all a new one. */
+async function refreshKey(db: AppDatabase, own: OwnShare) {
+  const { conversationId, isPlain, key } = own;
+  const session = e2eeSession();
+  if (!session || (isPlain && !isSealed(db, conversationId))) return;
+  const isOutdated = needsNewKey(db, own);
+  const now = Date.now();
+  if (!isOutdated && now - (lastRefreshAt.get(conversationId) ?? 0) < REFRESH_PAUSE_MS) return;
+  lastRefreshAt.set(conversationId, now);
+
+  const state = await fetchKeyState(conversationId);
+  const readers = await readersIn(session, conversationId);
+  if (!readers || readers === "clear" || e2eeSession() !== session) return;
+  const present = new Set(readers.map(({ deviceId }) => deviceId));
+  const holders = state.holders.map(({ deviceId }) => deviceId);
+  const hasLeft = [...holders, ...(key?.devices ?? [])].some((deviceId) => !present.has(deviceId));
+  if (!key || isOutdated || hasLeft || state.keyId !== key.keyId) {
+    const next = newLiveKey(db, session, conversationId, readers);
+    changeOwnShare(db, conversationId, { isSettled: false }); // until the answer is here
+    await postKeys(conversationId, next.key.keyId, next.shares);
+    if (e2eeSession() === session)
+      await takeNewKey(db, own, { isSettled: true, isPlain: false, key: next.key });
+    return;
+  }
+  const missing = readers.filter(({ deviceId }) => !holders.includes(deviceId));
+  if (missing.length === 0) return;
+  const devices = [...new Set([...key.devices, ...missing.map(({ deviceId }) => deviceId)])];
+  changeOwnShare(db, conversationId, { key: { ...key, devices } });
+  await postKeys(conversationId, key.keyId, sharesOf(key, session, conversationId, missing));
+}
+
+/** The service forgets the last position with the old key, and whoever sits in a café sends no other one. */
+async function takeNewKey(db: AppDatabase, { userId, conversationId }: OwnShare, changes: Partial<OwnShare>) {
+  changeOwnShare(db, conversationId, changes);
+  await refreshShareWindow(db, userId);
+  postCurrentPosition().catch(() => {}); // the next one follows soon
+}
+
+/** Whether the share that the service has is the one with this key. */
+async function isKeyInUse(own: OwnShare | undefined): Promise<boolean> {
+  if (!own?.key) return false;
+  try {
+    return (await fetchKeyState(own.conversationId)).keyId === own.key.keyId;
+  } catch (error) {
+    if (isNoMore(error)) return false;
+    throw error;
+  }
+}
+
+/** The share is over, or the person no longer in that chat. */
+function isNoMore(error: unknown): boolean {
+  return error instanceof ApiError && [403, 404].includes(error.status);
+}
+
+function isSame(own: OwnShare | undefined, listed: typeof liveShares.$inferSelect): boolean {
+  if (listed.startedAt === own?.startedAt) return true;
+  if (listed.deviceId === null) return own !== undefined;
+  return listed.deviceId === (own?.deviceId ?? useAuthStore.getState().deviceId);
+}
+
+function ownChats(db: AppDatabase, meId: string): string[] {
+  const rows = db
+    .select({ id: ownShares.conversationId })
+    .from(ownShares)
+    .where(eq(ownShares.userId, meId))
+    .all();
+  return rows.map(({ id }) => id);
+}
+
+/** Where the service says that this device shares, and the person never began it here. */
+function unaskedChats(db: AppDatabase, meId: string): string[] {
+  const { deviceId } = useAuthStore.getState();
+  if (!deviceId) return [];
+  const rows = db
+    .select({ id: liveShares.conversationId })
+    .from(liveShares)
+    .where(and(eq(liveShares.userId, meId), eq(liveShares.deviceId, deviceId)))
+    .all();
+  return rows.map(({ id }) => id).filter((id) => !ownShareIn(db, id));
+}

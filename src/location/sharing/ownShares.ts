@@ -1,0 +1,122 @@
+import { and, eq, isNull, ne, or } from "drizzle-orm";
+import { useAuthStore } from "../../auth/authStore";
+import { isSealed } from "../../crypto/sealedChats";
+import { getConversation } from "../../db/conversationQueries";
+import type { AppDatabase } from "../../db/handle";
+import { liveShares, ownShares } from "../../db/schema/places";
+import { inOrder } from "../../foundation/inOrder";
+import { type OwnShare, sharesHere } from "../shareQueries";
+import {
+  clearShareWindow,
+  isOver,
+  lastShareEnd,
+  type SealedShare,
+  type ShareWindow,
+  saveShareWindow,
+} from "./shareWindow";
+
+/** The `until` of a share that was stopped. */
+const STOPPED = 0;
+
+const queues = new Map<string, ReturnType<typeof inOrder>>();
+/** How often each chat's share was stopped. A press on "Stop" waits for nothing, and what was begun before it is void. */
+const stops = new Map<string, number>();
+
+/** Whatever asks the service about the share of one chat. Two at a time would each take the other's for an old one. */
+export function inChatsTurn<Result>(conversationId: string, work: () => Promise<Result>): Promise<Result> {
+  const queue = queues.get(conversationId) ?? inOrder();
+  queues.set(conversationId, queue);
+  return queue(work);
+}
+
+export function ownShareIn(db: AppDatabase, conversationId: string): OwnShare | undefined {
+  return db.select().from(ownShares).where(eq(ownShares.conversationId, conversationId)).get();
+}
+
+/** As the service has it, from whichever of the person's devices. */
+export function listedShare(db: AppDatabase, userId: string, conversationId: string) {
+  const isIt = and(eq(liveShares.userId, userId), eq(liveShares.conversationId, conversationId));
+  return db.select().from(liveShares).where(isIt).get();
+}
+
+export function keepOwnShare(db: AppDatabase, share: OwnShare) {
+  db.insert(ownShares)
+    .values(share)
+    .onConflictDoUpdate({ target: ownShares.conversationId, set: share })
+    .run();
+}
+
+/** After a wait: it may have been stopped meanwhile, or be another account's phone by now. Then nothing changes. */
+export function changeOwnShare(db: AppDatabase, conversationId: string, changes: Partial<OwnShare>) {
+  const isWanted = or(isNull(ownShares.until), ne(ownShares.until, STOPPED));
+  db.update(ownShares)
+    .set(changes)
+    .where(and(eq(ownShares.conversationId, conversationId), isWanted))
+    .run();
+}
+
+export function dropOwnShare(db: AppDatabase, conversationId: string) {
+  db.delete(ownShares).where(eq(ownShares.conversationId, conversationId)).run();
+}
+
+/** From now on nothing is sent for it, whatever the service knows. */
+export function noteStop(db: AppDatabase, userId: string, conversationId: string) {
+  stops.set(conversationId, (stops.get(conversationId) ?? 0) + 1);
+  const own = ownShareIn(db, conversationId) ?? newShare(userId, conversationId);
+  const { startedAt } = listedShare(db, userId, conversationId) ?? own;
+  keepOwnShare(db, { ...own, startedAt, until: STOPPED, isSettled: false });
+}
+
+/** Answers whether the share has been stopped since this call. */
+export function watchStops(conversationId: string): () => boolean {
+  const before = stops.get(conversationId);
+  return () => stops.get(conversationId) !== before;
+}
+
+/** One that nobody has asked for yet. */
+export function newShare(userId: string, conversationId: string): OwnShare {
+  const { deviceId } = useAuthStore.getState();
+  const nothing = { until: STOPPED, isSettled: false, startedAt: null, isPlain: false, key: null };
+  return { conversationId, userId, deviceId, ...nothing };
+}
+
+/** The task that runs without the app then knows what the database says. */
+export async function refreshShareWindow(db: AppDatabase, meId: string) {
+  const window = shareWindowOf(db, meId, useAuthStore.getState().deviceId);
+  await (window ? saveShareWindow(window) : clearShareWindow());
+}
+
+/** Null while this device shares nothing. */
+export function shareWindowOf(
+  db: AppDatabase,
+  userId: string,
+  deviceId: string | null,
+  now = Date.now(),
+): Omit<ShareWindow, "savedAt"> | null {
+  const shares = sharesHere(db, userId, deviceId, now);
+  if (shares.length === 0) return null;
+  const sealed: SealedShare[] = [];
+  const plainEnds: (number | null)[] = [];
+  for (const { conversationId, until, isPlain, key } of shares) {
+    if (key && deviceId) {
+      const { keyId, key: secret, signingPublic, signingSecret } = key;
+      sealed.push({ ...{ conversationId, keyId, key: secret, signingPublic, signingSecret, until } });
+    } else if (isPlain && !isSealed(db, conversationId)) {
+      plainEnds.push(until);
+    }
+    // Else nothing goes out until there is a key.
+  }
+  const until = lastShareEnd(shares.map((share) => share.until));
+  const plainUntil = lastShareEnd(plainEnds);
+  const plain = plainEnds.length > 0;
+  return {
+    ...{ until, plain, sealed, userId },
+    ...(plain && plainUntil !== until && { plainUntil }),
+    ...(deviceId && { deviceId }),
+  };
+}
+
+/** Whoever has left a chat must share anew after coming back. */
+export function isWanted(db: AppDatabase, { conversationId, until }: OwnShare, now = Date.now()): boolean {
+  return !isOver(until, now) && getConversation(db, conversationId)?.left === false;
+}
