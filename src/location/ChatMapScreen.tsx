@@ -49,10 +49,14 @@ function ChatMap({ id, meetupId, onLeave }: ChatMapProps) {
   const friends = useDbQuery(
     (db) => chatMapPeople(db, id, meId, now),
     [id, meId, now],
-    ["live_shares", "friend_locations", "users"],
+    ["own_shares", "live_shares", "friend_locations", "users"],
   );
-  const sharers = useDbQuery((db) => sharersIn(db, id, now), [id, now], ["live_shares", "users"]);
-  const sealed = useDbQuery((db) => [...sealedSharersIn(db, id)], [id], ["live_keys"]);
+  const sharers = useDbQuery(
+    (db) => sharersIn(db, id, now),
+    [id, now],
+    ["own_shares", "live_shares", "users"],
+  );
+  const sealed = useDbQuery((db) => [...sealedSharersIn(db, id)], [id], ["live_keys", "own_shares"]);
   const meetups = useDbQuery(
     (db) => meetupsOnMap(db, id, now, meetupId),
     [id, now, meetupId],
@@ -85,6 +89,7 @@ function ChatMap({ id, meetupId, onLeave }: ChatMapProps) {
         <PeopleMap
           handle={map}
           {...{ meId, friends, meetups, now }}
+          isSharing={sharers.some(({ user }) => user.id === meId)}
           top={header}
           bottom={panel || undefined}
           focusMeetupId={meetupId}

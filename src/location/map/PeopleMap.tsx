@@ -3,13 +3,14 @@ import {
   type Ref,
   useDeferredValue,
   useEffect,
+  useEffectEvent,
   useImperativeHandle,
   useLayoutEffect,
   useMemo,
   useRef,
   useState,
 } from "react";
-import { type LayoutChangeEvent, StyleSheet, View } from "react-native";
+import { type LayoutChangeEvent, StyleSheet, useWindowDimensions, View } from "react-native";
 import Animated, { FadeInDown, FadeOutDown } from "react-native-reanimated";
 import { useSafeAreaInsets } from "react-native-safe-area-context";
 import type { LiveMeetup } from "../../db/meetupQueries";
@@ -41,6 +42,7 @@ export interface PeopleMapHandle {
 interface PeopleMapProps {
   handle: Ref<PeopleMapHandle>;
   meId: string;
+  isSharing: boolean;
   friends: FriendOnMap[];
   /** The soonest first. */
   meetups: LiveMeetup[];
@@ -52,6 +54,9 @@ interface PeopleMapProps {
 }
 
 const MARGIN = 16;
+/** What the header, the buttons and the space around them need above a panel, and the buttons beside it. */
+const LEAST_ABOVE = 260;
+const BESIDE = 90;
 const FIT_MS = 600;
 const FIRST_FIT_MS = 800;
 const FRIEND_ZOOM = 15;
@@ -62,7 +67,7 @@ const GROUP_SPREAD_M = 60;
 
 /** One chat's people and meetups. */
 export default function PeopleMap(props: PeopleMapProps) {
-  const { handle, meId, friends, meetups, now, top, bottom, focusMeetupId } = props;
+  const { handle, meId, isSharing, friends, meetups, now, top, bottom, focusMeetupId } = props;
   const insets = useSafeAreaInsets();
   const look = useMapLook(friends[0]?.location ?? meetups[0]?.content);
   const usersById = useUsersById();
@@ -73,12 +78,17 @@ export default function PeopleMap(props: PeopleMapProps) {
   const places = useMemo(() => [...friends.map(placeOf), ...meetups.map(meetupPlace)], [friends, meetups]);
   const camera = useCamera(places, bottom ? panelHeight : null);
   useArrival(meetups, meId, now, isAllowed);
+  const showMe = useEffectEvent(async () => {
+    const { granted } = await location.access();
+    setAllowed(granted);
+    if (!granted || places.length > 0) return;
+    // With nobody else to look at, the map begins at the person's own place.
+    camera.centerOn((await location.lastKnown()) ?? (await location.current()), MY_ZOOM, FIT_MS);
+  });
+  // biome-ignore lint/correctness/useExhaustiveDependencies: whoever begins to share was asked for access
   useEffect(() => {
-    location.access().then(
-      ({ granted }) => setAllowed(granted),
-      () => {}, // the button asks again
-    );
-  }, []);
+    showMe().catch(() => {}); // the button asks again
+  }, [isSharing]);
 
   // A hundred pins that regroup can wait a little; the map that moves under them can't.
   const shownZoom = useDeferredValue(camera.shownZoom);
@@ -140,6 +150,8 @@ export default function PeopleMap(props: PeopleMapProps) {
   const card = cardOf(selection, props, usersById, selectFriend, () => setSelection(null));
   const base = insets.bottom + MARGIN;
   const covered = card ? cardHeight : bottom ? panelHeight : 0;
+  const { width, height } = useWindowDimensions();
+  const isLow = height - covered < LEAST_ABOVE && width > PANEL_WIDTH + BESIDE;
   return (
     <View style={styles.fill}>
       <MapView
@@ -192,7 +204,7 @@ export default function PeopleMap(props: PeopleMapProps) {
           {card.content}
         </CardShell>
       )}
-      <View style={[styles.controls, { bottom: base + covered + MARGIN }]}>
+      <View style={[styles.controls, { bottom: isLow ? base : base + covered + MARGIN }]}>
         <IconButton
           icon="people"
           variant="glass"
