@@ -8,6 +8,7 @@ import { t } from "../foundation/i18n";
 import { myLiveShares } from "../location/shareQueries";
 import { describePermission, getPermissionState, type PermissionState } from "../location/sharing/access";
 import { shareTimeLeft, stopSharingIn } from "../location/sharing/liveSharing";
+import { useHiddenChats } from "../locks/chatLock";
 import { appSettings } from "../platform/appSettings";
 import { tell } from "../ui/ask";
 import { Button } from "../ui/Button";
@@ -22,18 +23,24 @@ import { useNow } from "../ui/useNow";
 export function LiveLocationSection() {
   const meId = useAuthStore(({ me }) => me?.id ?? "");
   const now = useNow();
+  const hiddenChats = useHiddenChats();
   const shares = useDbQuery(
     (db) =>
       myLiveShares(db, meId, now).map(({ share, title }) => ({
         ...{ id: share.conversationId, title, endsAt: share.expiresAt },
       })),
     [meId, now],
-    ["live_shares", "conversations", "conversation_members", "users"],
+    ["own_shares", "live_shares", "conversations", "conversation_members", "users"],
   );
   return (
     <Section label={t("LIVE LOCATION")}>
       {shares.map(({ id, title, endsAt }) => (
-        <ShareRow key={id} {...{ id, meId, title }} timeLeft={shareTimeLeft(endsAt, now)} />
+        <ShareRow
+          key={id}
+          {...{ id, meId }}
+          title={hiddenChats.has(id) ? t("Locked chat") : title}
+          timeLeft={shareTimeLeft(endsAt, now)}
+        />
       ))}
       {shares.length > 0 ? (
         <AccessRow />
