@@ -1,7 +1,9 @@
 import { eq } from "drizzle-orm";
 import { beforeEach, expect, test, vi } from "vitest";
 import type { AppDatabase } from "../db/handle";
+import { keepCloseFriends } from "../db/momentQueries";
 import { openDatabase } from "../db/openDatabase";
+import { users } from "../db/schema/chats";
 import { momentSeals } from "../db/schema/encryption";
 import { moments } from "../db/schema/places";
 import { uuidv7 } from "../model/ids";
@@ -84,6 +86,25 @@ test("a sealed moment opens for its audience, and its picture goes with it", asy
   detach();
 });
 
+test("what is over goes with its picture, also while the connection lasts", async () => {
+  vi.useFakeTimers();
+  const { moment } = await post();
+  const forgotten: unknown[] = [];
+  let now = Date.parse(moment.expiresAt) - 1;
+  const detach = attachSealedMoments(transportOf(anasPhone), {
+    db: anasPhone,
+    now: () => now,
+    forget: (pictures) => forgotten.push(...pictures),
+  });
+  vi.advanceTimersByTime(60_000);
+  expect(contentOn(anasPhone, moment.id)).toEqual(CONTENT);
+  now++;
+  vi.advanceTimersByTime(60_000);
+  expect(anasPhone.select().from(momentSeals).all()).toEqual([]);
+  expect(forgotten).toEqual([{ blobId: moment.blobId, mime: PICTURE.mime }]);
+  detach();
+});
+
 test("an item that the service exchanged stays closed, and an opened one is not overwritten", async () => {
   const { moment } = await post();
   setSession(ben);
@@ -122,7 +143,7 @@ test("a contact with a useless key keeps no moment from the others", async () =>
   const publicKey = new Uint8Array(32);
   const signature = certifyDevice(carla.identity, carla.userId, carla.deviceId, publicKey);
   useless.devices.push({ deviceId: carla.deviceId, publicKey: toB64(publicKey), signature });
-  const { moment, sealed } = await post(useless);
+  const { moment, sealed } = await post([useless], [ben, carla]);
   expect(sealed.keys.map(({ to }) => to)).toEqual([ben.deviceId]);
   answers[`/moments/${moment.id}/keys`] = { members: [useless, keysOf(ben)], have: [] };
   expect(await shareMomentKey(anasPhone, moment.id)).toBe(1);
@@ -137,18 +158,32 @@ test("who sets an account up anew gets no moment from before", async () => {
   expect(await shareMomentKey(anasPhone, moment.id)).toBe(0);
 });
 
-test("without keys, or on a service that knows no sealed moments, nothing is sealed", async () => {
+test("without keys nothing is sealed, and without an answer nobody knows", async () => {
   answers = {};
   await expect(planMoment(anasPhone, "everyone")).rejects.toThrow("Set up encryption");
   useE2eeStore.getState().setStatus("setup");
   expect(await planMoment(anasPhone, "everyone")).toEqual({ sealed: false, waitingFor: [] });
   setSession(ana);
-  expect(await planMoment(anasPhone, "everyone")).toEqual({ sealed: false, waitingFor: [] });
+  await expect(planMoment(anasPhone, "everyone")).rejects.toMatchObject({ status: 404 });
+});
+
+test("whom the service adds to the audience gets no key, neither at once nor later", async () => {
+  const eve = newSession();
+  const { moment, sealed } = await post([keysOf(eve)]);
+  expect(sealed.keys.map(({ to }) => to)).toEqual([ben.deviceId]);
+
+  befriend(eve); // a friend since, but not of this moment
+  answers[`/moments/${moment.id}/keys`] = { members: [keysOf(eve)], have: [] };
+  expect(await shareMomentKey(anasPhone, moment.id)).toBe(0);
 });
 
 /** Ana posts for Ben. The record is as Ben gets it. */
-async function post(...others: MemberKeysView[]): Promise<{ moment: MomentView; sealed: NewSealedMoment }> {
+async function post(
+  others: MemberKeysView[] = [],
+  friends = [ben],
+): Promise<{ moment: MomentView; sealed: NewSealedMoment }> {
   setSession(ana);
+  befriend(...friends);
   answers = {
     "/moments/audience?audience=close": {
       sealable: true,
@@ -158,7 +193,7 @@ async function post(...others: MemberKeysView[]): Promise<{ moment: MomentView; 
   };
   const plan = await planMoment(anasPhone, "close");
   if (!plan.sealed) throw new Error("Not sealable");
-  const sealed = sealNewMoment(ana, plan.devices, CONTENT);
+  const sealed = sealNewMoment(ana, plan, CONTENT);
   const key = sealed.keys.find((share) => share.to === ben.deviceId)!;
   const moment: MomentView = {
     id: sealed.id,
@@ -183,6 +218,14 @@ async function post(...others: MemberKeysView[]): Promise<{ moment: MomentView; 
   storeMoment(anasPhone, moment);
   keepOwnMoment(anasPhone, moment, sealed, CONTENT);
   return { moment, sealed };
+}
+
+/** On Ana's phone: these are her close friends from now on. */
+function befriend(...friends: E2eeSession[]) {
+  const ids = friends.map(({ userId }) => userId);
+  const rows = ids.map((id) => ({ id, username: id, displayName: id, createdAt: 0, updatedAt: 0 }));
+  anasPhone.insert(users).values(rows).onConflictDoNothing().run();
+  keepCloseFriends(anasPhone, ids);
 }
 
 /** The engine's listener comes first and stores the moment itself. */

@@ -1,13 +1,16 @@
-import { and, eq, gt, isNotNull, isNull } from "drizzle-orm";
+import { and, eq, gt, isNotNull, isNull, lte } from "drizzle-orm";
 import { oneOf } from "../db/batches";
 import type { AppDatabase } from "../db/handle";
+import { friendsFor } from "../db/momentQueries";
 import { momentSeals } from "../db/schema/encryption";
 import { moments } from "../db/schema/places";
-import { ApiError, apiFetch } from "../foundation/api";
+import { apiFetch } from "../foundation/api";
 import { errorText } from "../foundation/errorText";
 import { msg } from "../foundation/i18n";
+import { ourAnswer } from "../foundation/ourAnswer";
 import { uuidv7, uuidv7Time } from "../model/ids";
 import type { ItemKeyShare, SealedItem } from "../model/itemKeys";
+import type { MemberKeysView } from "../model/keys";
 import { LIMITS } from "../model/limits";
 import type { MomentAudience, MomentView, SealedMoment } from "../model/moments";
 import type { MomentAudienceResponse, MomentKeysResponse, ServerFrame } from "../model/serverFrames";
@@ -20,8 +23,15 @@ import { MomentContent, momentScope, openMomentContent, sealMomentContent } from
 import { fromB64, toB64 } from "./primitives";
 import { type E2eeSession, e2eeSession } from "./session";
 
+/** Whom a moment is sealed for. */
+interface Readers {
+  people: string[];
+  devices: MemberDevice[];
+}
+
 export interface NewSealedMoment {
   id: string;
+  readers: string[];
   key: OwnItemKey;
   item: SealedItem;
   keys: ItemKeyShare[];
@@ -34,36 +44,47 @@ export interface Picture {
 
 interface ListenerOptions {
   db: AppDatabase;
+  /** By the service's clock. */
+  now?: () => number;
   /** Removes opened copies of pictures from the device. */
   forget?: (pictures: Picture[]) => void;
   log?: (message: string, detail?: unknown) => void;
 }
 
 const SHARE_PAUSE_MS = 10_000;
+const SWEEP_PAUSE_MS = 60_000;
 
 /** Of the moments that are open on this device. */
 const pictures = new Map<string, Picture>();
 const lastShareTries = new Map<string, number>();
 let log: NonNullable<ListenerOptions["log"]> = () => {};
 
-/** Whether everybody who may see a new moment has keys, and which devices it is sealed for. */
+/**
+ * Whether everybody who may see a new moment has keys, and whom it is sealed for: of those whom the service names, only
+ * the friends that this phone knows.
+ */
 export async function planMoment(
   db: AppDatabase,
   audience: MomentAudience,
-): Promise<{ sealed: true; devices: MemberDevice[] } | { sealed: false; waitingFor: string[] }> {
+): Promise<({ sealed: true } & Readers) | { sealed: false; waitingFor: string[] }> {
   const session = e2eeSession();
   if (!session) {
     if (isAccountKeyless()) return { sealed: false, waitingFor: [] };
     throw new E2eeError("no-keys", msg("Set up encryption to send here"));
   }
-  const answer = await fetchOrNone<MomentAudienceResponse>(`/moments/audience?audience=${audience}`);
-  if (!answer?.sealable) return { sealed: false, waitingFor: answer?.waitingFor ?? [] };
-  return { sealed: true, devices: devicesToSeal(db, session, answer.members) };
+  const path = `/moments/audience?audience=${audience}`;
+  const { sealable, waitingFor, members } = ourAnswer(
+    await apiFetch<MomentAudienceResponse>(path),
+    "members",
+  );
+  if (!sealable) return { sealed: false, waitingFor };
+  const people = [session.userId, ...friendsFor(db, audience)];
+  return { sealed: true, people, devices: devicesToSeal(db, session, only(members, people)) };
 }
 
 export function sealNewMoment(
   session: E2eeSession,
-  devices: MemberDevice[],
+  { people, devices }: Readers,
   content: MomentContent,
 ): NewSealedMoment {
   const id = uuidv7();
@@ -71,6 +92,7 @@ export function sealNewMoment(
   const scope = momentScope(id, session.userId);
   return {
     id,
+    readers: people,
     key,
     item: sealMomentContent(key, id, session, content),
     keys: sharesFor(scope, receivedFrom(key), session, devices),
@@ -92,6 +114,7 @@ export function keepOwnMoment(
     key: toB64(sealed.key.key),
     signingPublic: toB64(sealed.key.signing.publicKey),
     content,
+    readers: sealed.readers,
   };
   db.insert(momentSeals)
     .values({ momentId: moment.id, ...seal })
@@ -150,9 +173,11 @@ export async function shareMomentKey(db: AppDatabase, momentId: string): Promise
   if (now - (lastShareTries.get(momentId) ?? 0) < SHARE_PAUSE_MS) return 0;
   lastShareTries.set(momentId, now);
 
-  const answer = await fetchOrNone<MomentKeysResponse>(`/moments/${momentId}/keys`);
-  if (!answer || e2eeSession() !== session) return 0;
-  const devices = devicesToSeal(db, session, answer.members, uuidv7Time(momentId)).filter(
+  const answer = ourAnswer(await apiFetch<MomentKeysResponse>(`/moments/${momentId}/keys`), "members");
+  if (e2eeSession() !== session) return 0;
+  // What another device made goes to the person's own ones alone.
+  const members = only(answer.members, seal.readers ?? [session.userId]);
+  const devices = devicesToSeal(db, session, members, uuidv7Time(momentId)).filter(
     (device) => !answer.have.includes(device.deviceId),
   );
   const keyId = seal.item.sk;
@@ -193,7 +218,7 @@ export async function shareOwnMomentKeys(db: AppDatabase, now = Date.now()) {
  */
 export function attachSealedMoments(
   transport: { onFrame(handler: (frame: ServerFrame) => void): () => void },
-  { db, forget, log: logTo }: ListenerOptions,
+  { db, now = Date.now, forget, log: logTo }: ListenerOptions,
 ): () => void {
   log = (message, detail) => logTo?.(`moments: ${message}`, detail);
   notePictures(db);
@@ -205,6 +230,18 @@ export function attachSealedMoments(
     const gone = [...pictures].filter(([momentId]) => isGone(momentId));
     for (const [momentId] of gone) pictures.delete(momentId);
     if (gone.length) forget?.(gone.map(([, picture]) => picture));
+  };
+  /** The next snapshot would take them along as well, but a page can stay connected for weeks. */
+  const sweep = () => {
+    try {
+      const isOver = lte(moments.expiresAt, now());
+      const over = db.select({ id: moments.id }).from(moments).where(isOver).all();
+      if (over.length === 0) return;
+      db.delete(moments).where(isOver).run();
+      forgetPictures((momentId) => over.some(({ id }) => id === momentId));
+    } catch (error) {
+      log("could not delete what is over", errorText(error));
+    }
   };
   const receive = (frame: ServerFrame) => {
     switch (frame.type) {
@@ -234,10 +271,12 @@ export function attachSealedMoments(
       log("failed to handle a frame", { type: frame.type, error: errorText(error) });
     }
   });
+  const sweeping = setInterval(sweep, SWEEP_PAUSE_MS);
   const stopWatchingKeys = useE2eeStore.subscribe((state, before) => {
     if (state.status === "ready" && before.status !== "ready") inBackground(openWaitingMoments(db));
   });
   return () => {
+    clearInterval(sweeping);
     stopListening();
     stopWatchingKeys();
     pictures.clear();
@@ -310,12 +349,7 @@ function notePictures(db: AppDatabase) {
   }
 }
 
-/** Older services know no sealed moments. */
-async function fetchOrNone<Answer>(path: string): Promise<Answer | null> {
-  try {
-    return await apiFetch<Answer>(path);
-  } catch (error) {
-    if (error instanceof ApiError && error.status === 404) return null;
-    throw error;
-  }
+function only(members: MemberKeysView[], people: string[]): MemberKeysView[] {
+  const known = new Set(people);
+  return members.filter(({ userId }) => known.has(userId));
 }

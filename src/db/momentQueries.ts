@@ -1,6 +1,9 @@
-import { asc, eq, gt } from "drizzle-orm";
+import { and, asc, eq, gt } from "drizzle-orm";
+import type { MomentAudience } from "../model/moments";
 import type { AppDatabase } from "./handle";
+import { users } from "./schema/chats";
 import { moments } from "./schema/places";
+import { kv } from "./schema/queues";
 
 export type Moment = typeof moments.$inferSelect;
 
@@ -41,6 +44,36 @@ export function momentGroups(db: AppDatabase, myUserId: string, now = Date.now()
 
 export function markMomentViewed(db: AppDatabase, momentId: string) {
   db.update(moments).set({ viewed: true }).where(eq(moments.id, momentId)).run();
+}
+
+/** As the person last saved them on this device. The service has a list as well, and could add others to it. */
+const CLOSE_FRIENDS = "moments:closeFriends";
+
+/** Null until the list was saved here. */
+export function closeFriends(db: AppDatabase): string[] | null {
+  const row = db.select().from(kv).where(eq(kv.key, CLOSE_FRIENDS)).get();
+  return row ? JSON.parse(row.value) : null;
+}
+
+/** Without those whom the list didn't show. */
+export function keepCloseFriends(db: AppDatabase, userIds: string[]) {
+  const known = friends(db);
+  const value = JSON.stringify(userIds.filter((id) => known.includes(id)));
+  db.insert(kv)
+    .values({ key: CLOSE_FRIENDS, value })
+    .onConflictDoUpdate({ target: kv.key, set: { value } })
+    .run();
+}
+
+/** Who may see a new moment, as far as this device knows them. */
+export function friendsFor(db: AppDatabase, audience: MomentAudience): string[] {
+  return audience === "everyone" ? friends(db) : (closeFriends(db) ?? []);
+}
+
+function friends(db: AppDatabase): string[] {
+  const isFriend = and(eq(users.deleted, false), eq(users.blocked, false));
+  const rows = db.select({ id: users.id }).from(users).where(isFriend).all();
+  return rows.map(({ id }) => id);
 }
 
 function newestOf(group: MomentGroup): number {

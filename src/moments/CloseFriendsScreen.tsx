@@ -4,6 +4,8 @@ import { StyleSheet, View } from "react-native";
 import Animated, { useAnimatedStyle } from "react-native-reanimated";
 import { useSafeAreaInsets } from "react-native-safe-area-context";
 import { useAuthStore } from "../auth/authStore";
+import { db } from "../db/connection";
+import { keepCloseFriends } from "../db/momentQueries";
 import type { User } from "../db/peopleQueries";
 import { useUsersById } from "../db/useUsersById";
 import { api } from "../foundation/endpoints";
@@ -96,6 +98,7 @@ function useCloseFriends() {
     try {
       const answer = await api.moments.setCloseFriends([...selection]);
       const count = ourAnswer(answer, "userIds").userIds.length;
+      keepCloseFriends(db, [...selection]);
       toast(count > 0 ? tn(count, "1 close friend", "{count} close friends") : t("List cleared"), "success");
       leave();
     } catch (failure) {

@@ -32,6 +32,7 @@ import { notifyInPage } from "../notifications/inPage";
 import { stickerBackup } from "../stickers/stickerBackup";
 import type { ConnectionParts } from "../sync/connectionParts";
 import type { RefusedOperation } from "../sync/dependencies";
+import { getEngine } from "../sync/engineInUse";
 import { toast } from "../ui/toast";
 
 /** Of the small picture beside a sealed one, in pixels. */
@@ -51,7 +52,8 @@ export const connectionParts: ConnectionParts = {
   attach: [
     attachCallKeys,
     attachSealedLocations,
-    (transport, phone) => attachSealedMoments(transport, { ...phone, forget: forgetMedia }),
+    (transport, phone) =>
+      attachSealedMoments(transport, { ...phone, now: () => getEngine().serverNow(), forget: forgetMedia }),
     ...notifyInPage,
   ],
   hydrate: [(db) => useBroadcastStore.getState().hydrate(db)],

@@ -18,7 +18,7 @@ import type { MomentComposer } from "./useComposer";
 
 /** At the foot of what is being made: for whom, and who could read it. */
 export function Panel({ composer }: { composer: MomentComposer }) {
-  const { stage, audience, closeCount, progress } = composer;
+  const { stage, audience, closeCount, isListKnown, progress } = composer;
   const paddingBottom = useBottomSpace();
   const caption = useRef<ComponentRef<typeof TextInput>>(null);
   return (
@@ -51,7 +51,7 @@ export function Panel({ composer }: { composer: MomentComposer }) {
       />
       <View accessibilityLiveRegion="polite" style={styles.notes}>
         <ThemedText type="small" style={styles.note}>
-          {audienceNote(audience, closeCount)}
+          {audienceNote(audience, closeCount, isListKnown)}
         </ThemedText>
         <PrivacyLine composer={composer} />
       </View>
@@ -61,9 +61,7 @@ export function Panel({ composer }: { composer: MomentComposer }) {
 
 function PrivacyLine({ composer: { plan } }: { composer: MomentComposer }) {
   const meId = useAuthStore(({ me }) => me?.id ?? "");
-  const usersById = useUsersById();
-  const firstNameOf = (userId: string) => usersById.get(userId)?.displayName.split(" ", 1)[0] ?? t("Someone");
-  const line = privacyLine(plan, { meId, firstNameOf });
+  const line = privacyLine(plan, meId, useUsersById());
   if (!line) return null;
   return (
     <ThemedText type="small" style={styles.note}>

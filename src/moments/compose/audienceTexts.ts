@@ -1,23 +1,24 @@
+import type { User } from "../../db/peopleQueries";
 import { t, tn } from "../../foundation/i18n";
 import type { MomentAudience } from "../../model/moments";
 import type { AudiencePlan } from "./shareMoment";
 
-interface People {
-  meId: string;
-  firstNameOf: (userId: string) => string;
-}
-
-/** Whether the service could read the moment, and who has to do something about it. Null: nothing to say. */
-export function privacyLine(plan: AudiencePlan | null, { meId, firstNameOf }: People): string | null {
+/** Whether the service could read the moment, and who has to do something about it. Null while nobody knows. */
+export function privacyLine(
+  plan: AudiencePlan | null,
+  meId: string,
+  usersById: ReadonlyMap<string, Pick<User, "displayName">>,
+): string | null {
   if (!plan) return null;
   if (plan.sealed) return t("End-to-end encrypted: not even Tolvex’s server can see it.");
   if (plan.waitingFor.includes(meId)) {
     return t("Not end-to-end encrypted until all your phones run the latest Tolvex.");
   }
+  const firstNameOf = (userId: string) => usersById.get(userId)?.displayName.split(" ", 1)[0] ?? t("Someone");
   const [name, other] = plan.waitingFor.slice(0, 2).map(firstNameOf);
   switch (plan.waitingFor.length) {
     case 0:
-      return null;
+      return t("Not end-to-end encrypted");
     case 1:
       return t("Not end-to-end encrypted until {name} updates Tolvex.", { name });
     case 2:
@@ -31,8 +32,14 @@ export function privacyLine(plan: AudiencePlan | null, { meId, firstNameOf }: Pe
 }
 
 /** `closeCount`: how many people are on the list of close friends; null while nobody knows. */
-export function audienceNote(audience: MomentAudience, closeCount: number | null): string {
+export function audienceNote(
+  audience: MomentAudience,
+  closeCount: number | null,
+  isListKnown: boolean,
+): string {
   if (audience === "everyone") return t("Everyone on Tolvex sees it for 24 hours. You see who viewed it.");
+  if (!isListKnown)
+    return t("Tap Edit list and save it first: this phone doesn’t know your close friends yet.");
   if (closeCount === 0) return t("Your close friends list is empty: tap Edit list to add people.");
   if (closeCount === null) return t("Only your close friends see it, for 24 hours.");
   return tn(

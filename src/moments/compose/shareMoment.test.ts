@@ -5,13 +5,16 @@ import { randomBytes, toB64 } from "../../crypto/primitives";
 import { receiveMoments } from "../../crypto/sealedMoments";
 import { type E2eeSession, sessionFrom, setSession } from "../../crypto/session";
 import type { AppDatabase } from "../../db/handle";
+import { keepCloseFriends } from "../../db/momentQueries";
 import { openDatabase } from "../../db/openDatabase";
 import { clearOpened, openedUri, openSealed } from "../../media-pipeline/sealedMedia";
 import { readFile, writeFile } from "../../media-pipeline/testing/files";
 import type { Snapshot } from "../../model/views";
 import { applyMoment } from "../../sync/applyMoments";
+import { applyUsers } from "../../sync/applyUsers";
 import { removeMoment } from "../removeMoment";
 import { shownMomentGroups } from "../shownMoments";
+import { privacyLine } from "./audienceTexts";
 import { takeBackDoubtful } from "./doubtfulMoments";
 import { type MomentInput, MomentSharing, NotSealableError } from "./shareMoment";
 
@@ -31,6 +34,8 @@ beforeAll(async () => {
 afterAll(() => service.close());
 beforeEach(() => {
   anasPhone = openDatabase(":memory:").db;
+  applyUsers(anasPhone, snapshotOf(ana).users, Date.now());
+  keepCloseFriends(anasPhone, [ben.userId]);
   sharing = new MomentSharing(anasPhone);
   setSession(anasSession);
   expect(ana.api).toBeDefined(); // from here on she is the one who asks
@@ -75,7 +80,12 @@ test("what was promised sealed is never shared in the clear", async () => {
   const refusal = await sharing.shareMoment(forAll, promised).catch((error) => error);
   expect(refusal).toBeInstanceOf(NotSealableError);
   expect(refusal.plan).toEqual({ sealed: false, waitingFor: [cleo.userId] });
+  service.controls!.rule({ match: "GET /moments/audience", outcome: { fail: "not_found" } });
+  await expect(sharing.shareMoment(words, { isPromisedSealed: false })).rejects.toMatchObject({
+    status: 404,
+  });
   expect(posted()).toEqual([]);
+  expect(privacyLine({ sealed: false, waitingFor: [] }, ana.userId, new Map())).toContain("Not end-to-end");
   const { sealed } = await sharing.shareMoment(forAll, { isPromisedSealed: false });
   expect(sealed).toBe(false);
   expect(snapshotOf(cleo).moments).toMatchObject([{ text: "Secret swim" }]);

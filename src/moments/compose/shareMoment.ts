@@ -134,7 +134,7 @@ export class MomentSharing {
 
     const file = input.kind === "photo" ? await sealPhoto(input.photo, onProgress) : null;
     const content = contentOf(input, file);
-    const sealed = sealNewMoment(session, plan.devices, content);
+    const sealed = sealNewMoment(session, plan, content);
     const { id, item, keys } = sealed;
     const { kind, audience } = input;
     const firstKeys = keys.slice(0, LIMITS.MAX_KEY_SHARES);

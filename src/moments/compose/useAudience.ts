@@ -2,6 +2,7 @@ import { useFocusEffect } from "expo-router/react-navigation";
 import { useCallback, useState } from "react";
 import { planMoment } from "../../crypto/sealedMoments";
 import { db } from "../../db/connection";
+import { closeFriends } from "../../db/momentQueries";
 import { api } from "../../foundation/endpoints";
 import type { MomentAudience } from "../../model/moments";
 import type { AudiencePlan } from "./shareMoment";
@@ -11,6 +12,7 @@ export function useAudience() {
   const [audience, setAudience] = useState<MomentAudience>("everyone");
   const [plan, setPlan] = useState<AudiencePlan | null>(null);
   const [closeCount, setCloseCount] = useState<number | null>(null);
+  const [isListKnown, setListKnown] = useState(true);
   useFocusEffect(
     useCallback(() => {
       let isCurrent = true;
@@ -23,7 +25,12 @@ export function useAudience() {
       // Without an answer nothing is said of it; sharing asks again.
       planMoment(db, audience).then(ifCurrent(setPlan), () => {});
       if (audience === "close") {
-        const count = ({ userIds }: { userIds: string[] }) => setCloseCount(userIds.length);
+        const known = closeFriends(db);
+        setListKnown(known !== null);
+        const count = ({ userIds }: { userIds: string[] }) => {
+          setListKnown(known !== null || userIds.length === 0);
+          setCloseCount(userIds.filter((id) => known?.includes(id)).length);
+        };
         api.moments.closeFriends().then(ifCurrent(count), () => {});
       }
       return () => {
@@ -31,5 +38,5 @@ export function useAudience() {
       };
     }, [audience]),
   );
-  return { audience, setAudience, plan, setPlan, closeCount };
+  return { audience, setAudience, plan, setPlan, closeCount, isListKnown };
 }
