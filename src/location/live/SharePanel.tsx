@@ -1,5 +1,6 @@
 import { useState } from "react";
 import { ActivityIndicator, Pressable, StyleSheet, View } from "react-native";
+import { useAuthStore } from "../../auth/authStore";
 import { errorMessage } from "../../foundation/errorMessage";
 import { t } from "../../foundation/i18n";
 import { location } from "../../platform/location";
@@ -31,6 +32,8 @@ export function SharePanel({ conversationId, meId, sharers, now, onShowPeople }:
   /** "stop", or the minutes of the choice that was pressed. */
   const [running, setRunning] = useState<string | null>(null);
   const own = sharers.find(({ user }) => user.id === meId)?.share;
+  const deviceId = useAuthStore((auth) => auth.deviceId);
+  const isElsewhere = Boolean(own?.deviceId && own.deviceId !== deviceId);
   const others = sharers.filter(({ user }) => user.id !== meId);
 
   const start = async (minutes: number | null) => {
@@ -46,6 +49,7 @@ export function SharePanel({ conversationId, meId, sharers, now, onShowPeople }:
         return;
       }
       setPicking(false);
+      if (outcome === "stopped") return;
       if (outcome === "sharing") toast(t("Sharing your live location"), "success");
       else toast(whileOpenText(), "info");
     } catch (error) {
@@ -90,14 +94,14 @@ export function SharePanel({ conversationId, meId, sharers, now, onShowPeople }:
               <View style={styles.grows}>
                 <ThemedText type="bodyStrong">{t("Sharing your live location")}</ThemedText>
                 <ThemedText type="small" secondary numberOfLines={1}>
-                  {shareTimeLeft(own.expiresAt, now)}
+                  {isElsewhere ? t("From another of your devices") : shareTimeLeft(own.expiresAt, now)}
                 </ThemedText>
               </View>
             </View>
             <View style={styles.buttons}>
               <Button
-                title={t("Change time")}
-                icon="time-outline"
+                title={isElsewhere ? t("Share from here instead") : t("Change time")}
+                icon={isElsewhere ? "navigate-outline" : "time-outline"}
                 variant="secondary"
                 disabled={running !== null}
                 onPress={() => setPicking(true)}
@@ -118,7 +122,7 @@ export function SharePanel({ conversationId, meId, sharers, now, onShowPeople }:
             <View style={styles.row}>
               <View style={styles.grows}>
                 <ThemedText type="bodyStrong">
-                  {own ? t("Share for a different time") : t("Share your live location")}
+                  {own && !isElsewhere ? t("Share for a different time") : t("Share your live location")}
                 </ThemedText>
                 <ThemedText type="small" secondary>
                   {own || others.length > 0
