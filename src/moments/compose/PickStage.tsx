@@ -1,6 +1,7 @@
 import { ScrollView, StyleSheet, View } from "react-native";
 import Animated, { FadeInDown } from "react-native-reanimated";
 import { t } from "../../foundation/i18n";
+import { OPENS_CAMERA } from "../../platform/hasCamera";
 import { ILLUSTRATIONS } from "../../ui/art";
 import { Button } from "../../ui/Button";
 import { FloatingIllustration } from "../../ui/EmptyState";
@@ -20,12 +21,14 @@ export function PickStage({ composer: { pick, setStage } }: { composer: MomentCo
         </ThemedText>
         <ThemedText style={styles.text}>{t("A photo or a few words, gone after 24 hours.")}</ThemedText>
         <View style={styles.buttons}>
-          <Button
-            title={t("Camera")}
-            icon="camera"
-            onPress={() => void pick("camera")}
-            style={styles.button}
-          />
+          {OPENS_CAMERA && (
+            <Button
+              title={t("Camera")}
+              icon="camera"
+              onPress={() => void pick("camera")}
+              style={styles.button}
+            />
+          )}
           <Button
             title={t("Library")}
             icon="images"
