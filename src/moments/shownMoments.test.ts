@@ -56,6 +56,12 @@ test("what is over or not opened is left out before anything is sorted", () => {
   expect(withChangeTime(shown).changesAt).toBe(NOW + 500);
 });
 
+test("a moment of my own that didn't open here is shown, so that I can delete it", () => {
+  add("me 1");
+  seal("me 1", null);
+  expect(shown()[0].moments).toMatchObject([{ id: "me 1", sealed: true, picture: null }]);
+});
+
 test("one person after the other is played, as long as somebody has something new", () => {
   add("me 1");
   add("ben 8", { viewed: true });

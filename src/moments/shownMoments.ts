@@ -32,7 +32,7 @@ export function shownMomentGroups(db: AppDatabase, meId: string, now = Date.now(
   );
   return groups
     .flatMap(({ userId, moments }) => {
-      const shown = moments.flatMap((moment) => asShown(moment, contents) ?? []);
+      const shown = moments.flatMap((moment) => asShown(moment, contents, userId === meId) ?? []);
       const seen = userId === meId || shown.every(({ viewed }) => viewed);
       return shown.length > 0 ? { userId, moments: shown, seen } : [];
     })
@@ -55,10 +55,15 @@ function contentsOf(db: AppDatabase, ids: string[]): Map<string, SealedMomentCon
   return new Map(seals.map(({ id, content }) => [id, openedContent(content)]));
 }
 
-function asShown(moment: Moment, contents: Map<string, SealedMomentContent | null>): ShownMoment | null {
+/** One's own stays closed on a new phone, but others see it: its maker must find it to delete it. */
+function asShown(
+  moment: Moment,
+  contents: Map<string, SealedMomentContent | null>,
+  isOwn: boolean,
+): ShownMoment | null {
   const content = contents.get(moment.id);
   if (content === undefined) return { ...moment, sealed: false, picture: null };
-  if (content === null) return null;
+  if (content === null) return isOwn ? { ...moment, sealed: true, picture: null } : null;
   const { file, ...words } = content;
   const { blobId } = moment;
   return { ...moment, ...words, sealed: true, picture: blobId && file ? { blobId, ...file } : null };

@@ -58,7 +58,7 @@ export function MomentStage({ moment, role, onReady }: MomentStageProps) {
 
 type ContentProps = Omit<MomentStageProps, "role">;
 
-function WordsStage({ moment: { id, background, text }, onReady }: ContentProps) {
+function WordsStage({ moment: { id, background, text, sealed }, onReady }: ContentProps) {
   useReady(id, true, onReady);
   const fontSize = momentTextSize(text ?? "");
   return (
@@ -69,7 +69,7 @@ function WordsStage({ moment: { id, background, text }, onReady }: ContentProps)
             maxFontSizeMultiplier={LARGEST_WORDS}
             style={[styles.words, { fontSize, lineHeight: Math.round(fontSize * 1.3) }]}
           >
-            {text}
+            {text ?? (sealed && t("Waiting for this message"))}
           </ThemedText>
         </Fitted>
       </View>
