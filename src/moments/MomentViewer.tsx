@@ -83,7 +83,12 @@ export function MomentViewer() {
                 onClose={leave}
               />
               <View style={styles.foot}>
-                {current.caption ? <ThemedText style={styles.caption}>{current.caption}</ThemedText> : null}
+                {current.caption ? (
+                  // Only views let touches through on Android.
+                  <View style={styles.untouched}>
+                    <ThemedText style={styles.caption}>{current.caption}</ThemedText>
+                  </View>
+                ) : null}
                 {isOwn ? (
                   <AudiencePill
                     viewCount={live?.viewCount ?? 0}
@@ -173,7 +178,6 @@ const styles = StyleSheet.create({
     color: "#FFFFFF",
     fontSize: 17,
     lineHeight: 24,
-    pointerEvents: "none",
     textAlign: "center",
     textShadowColor: "rgba(0,0,0,0.6)",
     textShadowRadius: 8,
