@@ -22,6 +22,18 @@ const steadyRows = ({ template }) => ({
   },
 });
 
+// Going back in the app, the router waits for the browser to step back too, but only for a tenth of a second. On a busy
+// computer it comes later, and would be taken for the person's own "Back": the page opened meanwhile would close again.
+const patientHistory = ({ types }) => ({
+  visitor: {
+    CallExpression({ node }) {
+      const [callback, wait] = node.arguments;
+      if (node.callee.name === "setTimeout" && callback.name === "done" && wait?.value === 100)
+        node.arguments[1] = types.numericLiteral(10_000);
+    },
+  },
+});
+
 // Animations carry their own source text along, for the phone's second thread. Pages have none.
 const animationsOfPages = ["react-native-worklets/plugin", { omitNativeOnlyData: true }];
 
@@ -32,6 +44,10 @@ module.exports = (api) => {
     plugins: isForPages ? [animationsOfPages] : [],
     overrides: [
       { test: (file) => !!file && file.includes("sqlite-wasm/dist"), plugins: [ownAddress] },
+      {
+        test: (file) => !!file && file.includes("global-state/browserHistoryAdapter"),
+        plugins: [patientHistory],
+      },
       { test: (file) => /@legendapp\/list\/react-native\.m?js$/.test(file ?? ""), plugins: [steadyRows] },
     ],
   };

@@ -1,5 +1,6 @@
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import { press, row, startGroup } from "./testing/pages";
 import { signIn } from "./testing/signIn";
 import { startApp } from "./testing/startApp";
 
@@ -60,6 +61,39 @@ test("two taps open a page once", async () => {
   expect(path()).toBe("/chat/new");
 });
 
+test.each([
+  [
+    "a chat",
+    async () => {
+      await press(page, "New chat");
+      await row(page, "Person 3").last().click();
+    },
+  ],
+  ["a group", () => startGroup(page, "Trip", "Person 3")],
+])("%s stays open that was just made, however late the browser steps back", async (_, make) => {
+  const path = () => new URL(page.url()).pathname;
+  await page.evaluate(() => {
+    const go = history.go.bind(history);
+    history.go = (steps) => void setTimeout(go, 400, steps);
+  });
+  await make();
+  await page.getByLabel("Message", { exact: true }).waitFor();
+  await page.waitForTimeout(600);
+  expect(path()).toMatch(/^\/chat\/(?!new)/);
+  await page.goBack();
+  await expect.poll(path).toBe("/chats");
+});
+
+test("a chat still opens after the browser stepped back in the middle of opening one", async () => {
+  await chat().evaluate((row: HTMLElement) => {
+    row.click();
+    dispatchEvent(new PopStateEvent("popstate"));
+  });
+  await page.waitForTimeout(500);
+  await chat().evaluate((row: HTMLElement) => row.click());
+  await page.getByLabel("Message", { exact: true }).waitFor();
+});
+
 test("the Tab key gets past a hundred days, and the arrow keys go from one to the next", async () => {
   await chat().click();
   await page.getByLabel("Message", { exact: true }).fill("Later");
@@ -79,9 +113,17 @@ test("the Tab key gets past a hundred days, and the arrow keys go from one to th
 });
 
 test("whoever comes back from a chat by keyboard stands at its row", async () => {
-  await chat().focus();
-  await page.keyboard.press("Enter");
-  await page.getByLabel("Message", { exact: true }).waitFor();
+  const message = page.getByLabel("Message", { exact: true });
+  // A list that is still being laid out anew loses the focus.
+  const openByKey = async () => {
+    await chat().focus();
+    await page.keyboard.press("Enter");
+    return message.waitFor({ timeout: 2000 }).then(
+      () => true,
+      () => false,
+    );
+  };
+  await expect.poll(openByKey).toBe(true);
   await page.goBack();
   await expect.poll(focused).toContain("Person 2");
 });

@@ -1,4 +1,4 @@
-import { router, useNavigationContainerRef } from "expo-router";
+import { router, unstable_useIsNavigating as useIsNavigating, useNavigationContainerRef } from "expo-router";
 import type { NavigationState } from "expo-router/react-navigation";
 import { useEffect } from "react";
 
@@ -17,7 +17,7 @@ const PASSED_BY = ["archived", "community/[id]", "locked", "security/[userId]", 
 
 /** What the frame around all pages knows of them. */
 let frame: { pages: () => NavigationState | undefined; isWide: boolean } | null = null;
-/** A chat was asked for, and the pages still lie as before: a second tap means the same. */
+/** A chat was asked for, and the router hasn't got to it yet: a second tap means the same. */
 let isOnTheWay = false;
 
 /**
@@ -47,12 +47,12 @@ export function goToChat(id: string, { messageId, closesPage = false }: Options 
     if (open === pages.length - 1 && !messageId) return;
     goBackTo(open);
     if (messageId) router.dismissTo(chat);
-  } else if (frame?.isWide && firstOfChats < kept.length) {
-    goBackTo(firstOfChats);
-    router.replace(chat);
   } else {
-    goBackTo(kept.length - 1);
-    router.push(chat);
+    const place = frame?.isWide ? firstOfChats : kept.length;
+    goBackTo(place);
+    // In place of a page that closes: browsers would have to step back first, and take their time.
+    if (place < pages.length) router.replace(chat);
+    else router.push(chat);
   }
   isOnTheWay = true;
 }
@@ -75,11 +75,11 @@ export function useWaysToChats(isWide: boolean) {
   useEffect(() => {
     frame = { pages: () => container.getRootState(), isWide };
   }, [container, isWide]);
+  // Not when the pages change: a page that can't be left keeps them as they are.
+  const isNavigating = useIsNavigating();
   useEffect(() => {
-    return container.addListener("state", () => {
-      isOnTheWay = false;
-    });
-  }, [container]);
+    if (!isNavigating) isOnTheWay = false;
+  }, [isNavigating]);
 }
 
 /** In the stack that holds the chats, lowest first. */
