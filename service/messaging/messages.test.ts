@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { uuidv7 } from "../../src/model/ids";
 import { startService } from "../testing/people";
 
 let service: Awaited<ReturnType<typeof startService>>;
@@ -20,6 +21,17 @@ test("a message whose answer got lost arrives once, with the first content", asy
   expect(ben.events).toHaveLength(1);
   const { messages } = await ben.api.conversations.messages(id, undefined, 50);
   expect(messages.map(({ content }) => content)).toEqual([{ type: "text", text: "first" }]);
+});
+
+test("refuses a content that is nested too deeply for phones to read", async () => {
+  const [ana, ben] = await service.join("ana_deep", "ben_deep");
+  const { id } = await ana.api.conversations.createDirect(ben.userId);
+  const deep = JSON.parse("[".repeat(600) + "]".repeat(600));
+  const message = { type: "message.send", id: uuidv7(), conversationId: id, kind: "text" } as const;
+  const content = { type: "text", text: "x", y: deep };
+  const answer = ana.request({ ...message, content, clientTs: new Date().toISOString() });
+  expect(answer).toBe("payload_too_large");
+  expect(ben.events).toEqual([]);
 });
 
 test("who was away catches up 500 events page by page without a hole", async () => {

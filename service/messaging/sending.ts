@@ -1,5 +1,6 @@
 import { SendMessageInput } from "../../src/model/clientFrames";
 import { exceedsContentLimit, isEncryptedContent } from "../../src/model/keys";
+import { isNestedTooDeeply } from "../../src/model/receivedContent";
 import type { Change } from "../Change";
 import { addEventAt, nextSeq } from "../chats/events";
 import { type ChatRow, type Membership, memberIn } from "../chats/membership";
@@ -66,7 +67,8 @@ export function checkContent(store: Store, { chat, member }: Membership, content
   if (chat.e2ee_since !== null && !isEncryptedContent(content)) {
     throw new Failure("forbidden", MESSAGES.sealedChat);
   }
-  if (exceedsContentLimit(content)) throw new Failure("payload_too_large", MESSAGES.tooLarge);
+  if (exceedsContentLimit(content) || isNestedTooDeeply(content))
+    throw new Failure("payload_too_large", MESSAGES.tooLarge);
 }
 
 /** Posts without asking whether the sender may. */

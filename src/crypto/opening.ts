@@ -8,7 +8,7 @@ import { type OpaqueContent, PollContent } from "../model/content";
 import { isJsonObject } from "../model/json";
 import { LIMITS } from "../model/limits";
 import { pollAfterEdit } from "../model/pollRules";
-import { keepableContent } from "../model/receivedContent";
+import { keepableContent, withoutDepths } from "../model/receivedContent";
 import type { E2eePhone } from "./binding";
 import { fromB64, fromJson, sha256, toB64, utf8 } from "./primitives";
 import { isSealed } from "./sealedChats";
@@ -73,7 +73,7 @@ export class Opener {
     const opened = this.openJson(db, content, message);
     return isJsonObject(opened)
       ? { content: keepableContent(message.kind, opened), encrypted: true, undecryptable: false }
-      : { content, encrypted: true, undecryptable: true };
+      : { content: withoutDepths(content), encrypted: true, undecryptable: true };
   }
 
   /**

@@ -5,6 +5,7 @@ import { api } from "./endpoints";
 import { setLanguage } from "./i18n";
 import { apiUrl, loadApiUrl, setApiUrl } from "./serverAddress";
 import { startAnsweringServer } from "./testing/answeringServer";
+import { nested, readJsonAsPhonesDo } from "./testing/phoneJson";
 
 let server: Awaited<ReturnType<typeof startAnsweringServer>>;
 
@@ -26,6 +27,13 @@ describe("apiFetch", () => {
   ])("sends a token: %s", async (_name, options, authorization) => {
     await apiFetch("/me", options);
     expect(server.seen).toEqual([{ method: "GET", path: "/v1/me", authorization, body: undefined }]);
+  });
+
+  test("answers a page in which one message is nested too deeply for a phone", async () => {
+    const phone = readJsonAsPhonesDo();
+    server.answer({ status: 200, body: `{"messages":[{"y":${nested(600)}},{"text":"After it"}]}` });
+    const page = await apiFetch("/page").finally(() => phone.mockRestore());
+    expect(page).toMatchObject({ messages: [{}, { text: "After it" }] });
   });
 
   const refused = { error: { code: "conflict", message: "Taken", details: [1] } };

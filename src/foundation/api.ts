@@ -1,4 +1,5 @@
 import type { ApiErrorBody } from "../model/account";
+import { readJson } from "../model/json";
 import { t } from "./i18n";
 import { apiUrl, isApiUrlKnown, loadApiUrl } from "./serverAddress";
 
@@ -81,7 +82,7 @@ function refusal(status: number, answer: unknown): ApiError {
 /** Proxies and captive portals answer with pages. */
 function parse(text: string): unknown {
   try {
-    return JSON.parse(text);
+    return readJson(text);
   } catch {
     return undefined;
   }

@@ -14,8 +14,18 @@ const MAX_LEVELS = 32;
  */
 export function keepableContent(kind: string, { e2ee: _, ...content }: OpaqueContent): OpaqueContent {
   // Without `e2ee` it can't pass for an envelope, which would be forwarded as it is: in the clear.
+  return kept(withoutDepths(content), RULES_OF.get(kind) ?? SHARED_RULES);
+}
+
+/** For a content that is kept as it came, since it can't be opened yet. */
+export function withoutDepths<Content extends OpaqueContent>(content: Content): Content {
   const members = Object.entries(content).filter(([, member]) => isWithin(MAX_LEVELS, member));
-  return kept(Object.fromEntries(members), RULES_OF.get(kind) ?? SHARED_RULES);
+  return Object.fromEntries(members) as Content;
+}
+
+/** Some phones can't even read it, nor anything that comes along with it. */
+export function isNestedTooDeeply(content: object): boolean {
+  return !isWithin(MAX_LEVELS + 1, content);
 }
 
 function isWithin(levels: number, value: unknown): boolean {

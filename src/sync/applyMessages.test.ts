@@ -57,6 +57,13 @@ function shown(id: string): string {
   return message.content.cleared ? "cleared" : String(message.content.text);
 }
 
+test("what can't be opened is stored, too, with something endless beside it", async () => {
+  const id = uuidv7();
+  const endless = JSON.parse("[".repeat(9000) + "]".repeat(9000));
+  receive(fromAna({ id, content: { ...(await lock(id, text("new"))), endless } }));
+  expect(shown(id)).toBe("locked");
+});
+
 describe("a message that is here meets the service's copy of it", () => {
   const arrivals: Record<string, (id: string) => Promise<Partial<MessageView>>> = {
     clear: async () => ({ content: text("new") }),

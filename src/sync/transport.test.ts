@@ -1,9 +1,11 @@
 import { beforeEach, expect, test } from "vitest";
+import { nested, readJsonAsPhonesDo } from "../foundation/testing/phoneJson";
 import type { SocketEvents } from "../platform/contracts";
 import { settled, TestClock } from "./testing/TestClock";
 import { SocketTransport, type TransportOptions } from "./transport";
 
 const CHAT = "01900000-0000-7000-8000-000000000001";
+const TIME = "2026-01-01T00:00:00.000Z";
 
 let clock: TestClock;
 let sockets: TestSocket[];
@@ -130,6 +132,28 @@ test("doubts the token after three refused openings, once a minute at most", asy
   }
   // Refused at 0, 0.75, 2.25, 5.25, 11.25, 23.25, 45.75 and 68.25 seconds.
   expect(doubtedAfter).toEqual([3, 8]);
+});
+
+test("hears the rest of a frame in which one content is nested too deeply for a phone", async () => {
+  const transport = openTransport();
+  const heard: unknown[] = [];
+  transport.onFrame((frame) => void heard.push(frame));
+  const phone = readJsonAsPhonesDo();
+  const event = (seq: number, content: string) =>
+    `{"type":"message.edited","conversationId":"${CHAT}","seq":${seq},"actorId":"${CHAT}","createdAt":"${TIME}",
+      "messageId":"${CHAT}","editedAt":"${TIME}","content":${content}}`;
+  const events = [
+    event(1, `{"text":"[\\"]","y":${nested(4000)},"z":[[1]]}`),
+    event(2, `{"text":"After it"}`),
+  ];
+  sockets[0].events.onMessage(
+    `{"type":"events","conversationId":"${CHAT}","events":[${events}],"hasMore":false}`,
+  );
+  await settled();
+  phone.mockRestore();
+  expect(heard).toMatchObject([
+    { events: [{ content: { text: '["]', z: [[1]] } }, { content: { text: "After it" } }] },
+  ]);
 });
 
 test("a request takes the answer with its ref and nobody else hears of it", async () => {

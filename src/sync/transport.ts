@@ -1,7 +1,7 @@
 import { TransportError } from "../foundation/transportError";
 import type { ClientFrame } from "../model/clientFrames";
 import { compatFrame, UNDERSTANDS_CURRENT } from "../model/compat";
-import { isJsonObject } from "../model/json";
+import { isJsonObject, readJson } from "../model/json";
 import { ServerFrame } from "../model/serverFrames";
 import type { SocketEvents, Sockets } from "../platform/contracts";
 import { type Clock, repeat, type Timer } from "./clock";
@@ -290,7 +290,7 @@ export class SocketTransport implements SyncTransport {
   private parse(text: string): ServerFrame | null {
     let value: unknown;
     try {
-      value = JSON.parse(text);
+      value = readJson(text);
     } catch {
       return null; // no frame of ours
     }
