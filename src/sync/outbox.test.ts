@@ -50,13 +50,8 @@ function newOutbox(more: Partial<OutboxDependencies> = {}) {
   return new Outbox({
     ...{ db, clock, transport: socket, meId: ME, log: nothing },
     ...{ seal: async (frame) => frame, restSend: () => Promise.reject(timeout) },
-    ...{
-      onSending: nothing,
-      onSent: nothing,
-      maySavePlans: () => true,
-      onPlanRejected: nothing,
-      onRest: nothing,
-    },
+    ...{ onSending: nothing, onSent: nothing, onPlanRejected: nothing, onRest: nothing },
+    ...{ appActive: () => true, maySavePlans: () => true },
     serverNow: () => clock.now(),
     onRefused: ({ op }) => refused.push(op),
     ...more,
@@ -89,6 +84,18 @@ function fails(error: Error) {
 }
 
 const timeout = new TransportError("timeout", "No answer");
+
+test("a message goes over REST at once when the app has hung up in the background", async () => {
+  socket.state = "closed";
+  queue("edit", "family", "message.edit", { messageId: "other", content: {} });
+  write("photo", { chat: "friends" });
+  const restSend = vi.fn(async () => ({ seq: 1, createdAt: "" }));
+  await newOutbox({ restSend }).drain();
+  expect(restSend).not.toHaveBeenCalled();
+  await newOutbox({ restSend, appActive: () => false }).drain();
+  expect(restSend).toHaveBeenCalledWith(expect.objectContaining({ id: "photo" }));
+  expect(message("photo")?.status).toBe("sent");
+});
 
 describe("order", () => {
   test("a chat waits for its failed operation, the other chats go on", async () => {
