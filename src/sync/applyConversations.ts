@@ -1,8 +1,7 @@
-import { and, eq, gt, inArray, not, sql } from "drizzle-orm";
+import { and, eq, not, sql } from "drizzle-orm";
 import { oneOf } from "../db/batches";
 import type { AppDatabase } from "../db/handle";
-import { conversationMembers, conversations, messages, pins, reactions } from "../db/schema/chats";
-import { sealedReactions } from "../db/schema/encryption";
+import { conversationMembers, conversations, pins } from "../db/schema/chats";
 import { outbox } from "../db/schema/queues";
 import { writeRows } from "../db/writeRows";
 import type { ConversationEvent } from "../model/events";
@@ -11,9 +10,7 @@ import type { SyncAccount } from "./account";
 import { upsertMessages } from "./applyMessages";
 import { replacePlans } from "./applyPlans";
 import { wipeCleared } from "./expiry";
-import { noteMissed } from "./missedHistory";
 import { writeNotice } from "./notices";
-import { sendAgain } from "./sendAgain";
 import { msOr, msOrNull } from "./times";
 
 export function applyConversationView(db: AppDatabase, view: ConversationView, account: SyncAccount) {
@@ -59,43 +56,9 @@ export function applyConversationViews(db: AppDatabase, views: ConversationView[
   for (const { id } of views) account.chatWatchers.get(id)?.();
 }
 
-/** For when the service went back to an older state: the numbers after its last one will come again. */
-export function rollBack(db: AppDatabase, view: ConversationView, account: SyncAccount) {
-  const { id, lastSeq } = view;
-  db.transaction((tx) => {
-    tx.update(conversations).set({ lastSeq }).where(eq(conversations.id, id)).run();
-    const isLost = and(eq(messages.conversationId, id), gt(messages.seq, lastSeq));
-    // Whoever still has such a message may send it again, but then it comes without them.
-    const lost = tx.select({ id: messages.id }).from(messages).where(isLost);
-    tx.delete(reactions).where(inArray(reactions.messageId, lost)).run();
-    tx.delete(sealedReactions).where(inArray(sealedReactions.messageId, lost)).run();
-    // The next events get the same numbers, and with them the same ids for their notices.
-    tx.delete(messages)
-      .where(and(isLost, eq(messages.kind, "system")))
-      .run();
-    sendAgain(tx, id, lastSeq, account);
-    resetConversation(tx, id);
-    lowerMarks(tx, view, account);
-  });
-}
-
 /** For the event that brought this account into a chat which wasn't stored yet: only its notice is missing. */
 export function noteMemberAdded(db: AppDatabase, event: ConversationEvent) {
   if (event.type === "member.added") writeNotice(db, event);
-}
-
-/**
- * Gives up on the events between the cursor and the newest. The history is to be paged in again: what is stored stays
- * until its page comes.
- */
-export function resetConversation(db: AppDatabase, conversationId: string) {
-  db.transaction((tx) => {
-    noteMissed(tx, conversationId);
-    tx.update(conversations)
-      .set({ cursorSeq: sql`${conversations.lastSeq}`, oldestSeq: null, historyComplete: false })
-      .where(eq(conversations.id, conversationId))
-      .run();
-  });
 }
 
 /**

@@ -13,7 +13,7 @@ import type { MomentView } from "../model/moments";
 import type { ConversationView } from "../model/views";
 import { onTableChange } from "../platform/database";
 import { createSyncAccount, type SyncAccount } from "./account";
-import { applyAnsweredView, applyConversationView, resetConversation, rollBack } from "./applyConversations";
+import { applyAnsweredView, applyConversationView } from "./applyConversations";
 import { applyEvent } from "./applyEvent";
 import { applyHistoryPage } from "./applyMessages";
 import { applyMoment, applyMoments } from "./applyMoments";
@@ -21,6 +21,7 @@ import { applyPlansResponse } from "./applyPlans";
 import { applySnapshot } from "./applySnapshot";
 import { applyBlocks } from "./applyUsers";
 import { dropOutdatedReactions } from "./outdatedReactions";
+import { startAfresh } from "./startAfresh";
 import {
   conversationView,
   isoAt,
@@ -163,7 +164,7 @@ describe("a service that went back", () => {
       memberView(me, { readSeq: 8, deliveredSeq: 9 }),
       memberView(ana, { readSeq: null, deliveredSeq: 10 }),
     ];
-    rollBack(db, view({ lastSeq: 10, clearedSeq: 5, members }), account);
+    startAfresh(db, chat, view({ lastSeq: 10, clearedSeq: 5, members }), account);
     expect(chatRow()).toMatchObject({
       ...{ lastSeq: 10, cursorSeq: 10, clearedSeq: 5, myReadSeq: 8, oldestSeq: null, historyComplete: false },
     });
@@ -186,7 +187,7 @@ describe("a service that went back", () => {
   test("a resync keeps the marks and goes on from the newest event", () => {
     filled();
     db.run(sql`update conversations set last_seq = 50`);
-    resetConversation(db, chat);
+    startAfresh(db, chat, undefined, account);
     expect(chatRow()).toMatchObject({ cursorSeq: 50, clearedSeq: 25, myReadSeq: 30, oldestSeq: null });
     expect(db.select().from(messages).all()).toHaveLength(2);
   });

@@ -27,7 +27,7 @@ function started(dependencies: Partial<SyncDependencies> = {}) {
 }
 
 function message(seq: number, more: Partial<MessageView> = {}): MessageView {
-  const id = `01900000-0000-7000-8000-${String(seq).padStart(12, "0")}`;
+  const id = `01f00000-0000-7000-8000-${String(seq).padStart(12, "0")}`;
   return {
     ...{ id, conversationId: CHAT, senderId: ANNA, seq, kind: "text", replyToId: null, clientTs: AT },
     ...{ createdAt: AT, editedAt: null, deletedAt: null, expiresAt: null },
@@ -254,6 +254,43 @@ describe("after a connection opens", () => {
     later.transport.receive({ type: "sync.done" });
     expect(requests).toBe(before);
   });
+
+  test.each([
+    ["go again", AT, 6],
+    ["wait for the person when others could read them now", "2999-01-01T00:00:00.000Z", 0],
+  ])(
+    "own messages whose numbers stand for others by now %s, and nothing is missing",
+    async (_, joinedAt, sent) => {
+      const anew = (seq: number) => message(seq, { id: message(seq).id.replace("-8000-", "-8001-") });
+      const there = Array.from({ length: 160 }, (_, index) =>
+        index < 50 ? message(index + 1) : anew(index + 1),
+      );
+      const { transport, db, clock } = started({
+        fetchHistory: async (_, beforeSeq) => {
+          const older = there.filter(({ seq }) => seq < (beforeSeq ?? 161));
+          return { ...history(...older.slice(-20)), hasMore: older.length > 20 };
+        },
+      });
+      setCursor(db, 30);
+      const before = Array.from({ length: 70 }, (_, index) =>
+        said(index + 31, { senderId: index < 64 ? ANNA : ME }),
+      );
+      transport.receive(page(before));
+      await clock.advance(100); // in slices
+      transport.become("closed");
+      transport.become("open");
+      const now = view(160);
+      const members = now.members.map((member) => ({ ...member, joinedAt }));
+      transport.receive(snapshot([{ ...now, members }]));
+      transport.receive(page([], { resync: true }));
+      await clock.advance(1000);
+
+      const stored = db.select().from(messages).all();
+      expect(there.filter(({ id, seq }) => !stored.some((one) => one.id === id) && seq > 20)).toEqual([]);
+      expect(transport.requests.filter(({ type }) => type === "message.send")).toHaveLength(sent);
+      expect(stored.filter(({ status }) => status === "failed")).toHaveLength(6 - sent);
+    },
+  );
 
   test("a phone that was just signed in counts all that is unread", async () => {
     const { db } = openDatabase(":memory:");

@@ -5,13 +5,7 @@ import type { ConversationEvent } from "../model/events";
 import { LIMITS } from "../model/limits";
 import type { EventsPage } from "../model/serverFrames";
 import type { ConversationView, Snapshot } from "../model/views";
-import {
-  applyConversationView,
-  lowerMarks,
-  noteMemberAdded,
-  resetConversation,
-  rollBack,
-} from "./applyConversations";
+import { applyConversationView, noteMemberAdded } from "./applyConversations";
 import { applyEvent, applyEventsPage } from "./applyEvent";
 import { applySnapshot } from "./applySnapshot";
 import type { Timer } from "./clock";
@@ -20,6 +14,7 @@ import { watchMedia } from "./goneMedia";
 import type { History } from "./history";
 import { noteUnread } from "./missedHistory";
 import type { PlanOps } from "./planOps";
+import { startAfresh } from "./startAfresh";
 
 const RESYNC_DELAY_MS = 500;
 const ASK_AGAIN_MS = 10_000;
@@ -110,12 +105,7 @@ export class CatchUp {
 
     applySnapshot(db, snapshot, account, hello?.sentAt);
     forgetGone();
-    for (const view of wentBack) {
-      account.heldChanges.forget(view.id);
-      rollBack(db, view, account);
-      this.history.startAfresh(view.id);
-      this.plans.startAfresh(view.id);
-    }
+    for (const view of wentBack) this.startAfresh(view.id, view);
     if (hello?.cursors.size === 0) noteUnread(db, snapshot.conversations, account.meId);
     this.told = new Map(snapshot.conversations.map((view) => [view.id, view]));
     this.applyEarly(true);
@@ -126,7 +116,7 @@ export class CatchUp {
   async takePage(page: EventsPage) {
     const { conversationId, events } = page;
     if (page.resync) {
-      this.startAfresh(conversationId);
+      this.startAfresh(conversationId, this.told.get(conversationId));
       return;
     }
     const forgetGone = watchMedia(this.context, events.flatMap(idOfLosing));
@@ -173,14 +163,8 @@ export class CatchUp {
     if (chat && chat.lastSeq > chat.cursorSeq) this.fetchEvents(view.id, chat.cursorSeq);
   }
 
-  private startAfresh(conversationId: string) {
-    const { db, account } = this.context;
-    const view = this.told.get(conversationId);
-    account.heldChanges.forget(conversationId);
-    db.transaction((tx) => {
-      resetConversation(tx, conversationId);
-      if (view) lowerMarks(tx, view, account);
-    });
+  private startAfresh(conversationId: string, view: ConversationView | undefined) {
+    startAfresh(this.context.db, conversationId, view, this.context.account);
     this.history.startAfresh(conversationId);
     this.plans.startAfresh(conversationId);
   }

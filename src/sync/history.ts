@@ -10,7 +10,8 @@ import { applyHistoryPage } from "./applyMessages";
 import type { Timer } from "./clock";
 import type { SyncContext } from "./dependencies";
 import { watchMedia } from "./goneMedia";
-import { forgetMissed, missedHistory } from "./missedHistory";
+import { findLost } from "./lostMessages";
+import { forgetMissed, isMissed, missedHistory } from "./missedHistory";
 import { dropOutdatedReactions } from "./outdatedReactions";
 import { pageAsOfNow } from "./pageAsOfNow";
 
@@ -64,14 +65,8 @@ export class History {
   }
 
   /** Goes back to this number. */
-  async reload(conversationId: string, downToSeq: number) {
-    const { db } = this.context;
-    for (let before: number | null | undefined; await this.loadOlder(conversationId); ) {
-      const oldestSeq = storedChat(db, conversationId)?.oldestSeq ?? null;
-      // A page that brings nothing would be asked for without end.
-      if (oldestSeq === null || oldestSeq <= downToSeq || oldestSeq === before) return;
-      before = oldestSeq;
-    }
+  reload(conversationId: string, downToSeq: number): Promise<void> {
+    return this.goBack(conversationId, (oldestSeq) => oldestSeq > downToSeq);
   }
 
   stop() {
@@ -80,6 +75,16 @@ export class History {
 
   noteEvents(conversationId: string, events: ConversationEvent[]) {
     this.loads.get(conversationId)?.events.push(...events);
+  }
+
+  private async goBack(conversationId: string, wantsMore: (oldestSeq: number) => boolean) {
+    const { db } = this.context;
+    for (let before: number | null | undefined; await this.loadOlder(conversationId); ) {
+      const oldestSeq = storedChat(db, conversationId)?.oldestSeq ?? null;
+      // A page that brings nothing would be asked for without end.
+      if (oldestSeq === null || oldestSeq === before || !wantsMore(oldestSeq)) return;
+      before = oldestSeq;
+    }
   }
 
   private async loadPage(
@@ -103,9 +108,11 @@ export class History {
     db.transaction((tx) => {
       const current = pageAsOfNow(page, [...events, ...waitingReactions(tx, conversationId, account.meId)]);
       dropOutdatedReactions(tx, conversationId, current, chat.oldestSeq);
+      findLost(tx, chat, page, account);
       applyHistoryPage(tx, conversationId, current, account);
     });
     forgetGone();
+    if (account.hasQueued) void this.context.outbox.drain();
     return page.hasMore;
   }
 
@@ -116,10 +123,10 @@ export class History {
       ({ conversationId: id }) => !this.fetching.has(id) && !this.tried.has(id),
     );
     if (!next) return;
-    const { conversationId, downToSeq } = next;
+    const { conversationId } = next;
     this.fetching.add(conversationId);
     this.tried.add(conversationId);
-    this.reload(conversationId, downToSeq)
+    this.goBack(conversationId, () => isMissed(db, conversationId))
       .catch((error) => this.postpone(conversationId, error))
       .finally(() => {
         this.fetching.delete(conversationId);

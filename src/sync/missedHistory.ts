@@ -43,6 +43,16 @@ export function missedHistory(db: AppDatabase): MissedHistory[] {
     where ${IS_OURS} and ${IS_MISSING} order by last_message_at desc`);
 }
 
+export function isMissed(db: AppDatabase, conversationId: string): boolean {
+  return missedHistory(db).some((missed) => missed.conversationId === conversationId);
+}
+
+/** More of it than was thought. */
+export function missBefore(db: AppDatabase, conversationId: string, seq: number) {
+  db.run(sql`
+    update kv set value = ${seq - 1} where key = ${KEY + conversationId} and cast(value as integer) >= ${seq}`);
+}
+
 /** The service has none of it. */
 export function forgetMissed(db: AppDatabase, conversationId: string) {
   db.run(sql`delete from kv where key = ${KEY + conversationId}`);

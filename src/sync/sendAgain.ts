@@ -1,26 +1,31 @@
-import { and, eq, gt, isNull, notInArray } from "drizzle-orm";
+import { and, eq, gt, inArray, isNull, notInArray, or, type SQL } from "drizzle-orm";
 import type { Transaction } from "../db/handle";
-import { messages } from "../db/schema/chats";
+import { messages, reactions } from "../db/schema/chats";
+import { sealedReactions } from "../db/schema/encryption";
 import { outbox } from "../db/schema/queues";
 import type { SyncAccount } from "./account";
 import { isEditOf } from "./applyEdits";
 import { enqueueSend } from "./enqueueSend";
 
 /**
- * The own messages after this number, which the service has lost: who was away never got them. One that has come to
+ * Of these messages, which the service has lost, the person's own: who was away never got them. One that has come to
  * it again from another phone of the account is known there by its id.
  */
-export function sendAgain(tx: Transaction, conversationId: string, afterSeq: number, account: SyncAccount) {
+export function sendAgain(tx: Transaction, isLost: SQL | undefined, account: SyncAccount) {
+  // Whoever still has such a message may send it again, but then it comes without them.
+  const lostIds = tx.select({ id: messages.id }).from(messages).where(isLost);
+  tx.delete(reactions).where(inArray(reactions.messageId, lostIds)).run();
+  tx.delete(sealedReactions).where(inArray(sealedReactions.messageId, lostIds)).run();
   const lost = tx
     .update(messages)
     .set({ status: "pending", seq: null })
     .where(
       and(
-        eq(messages.conversationId, conversationId),
-        gt(messages.seq, afterSeq),
+        isLost,
         eq(messages.senderId, account.meId),
         isNull(messages.deletedAt),
         eq(messages.hiddenLocally, false),
+        or(isNull(messages.expiresAt), gt(messages.expiresAt, account.now())),
         eq(messages.undecryptable, false),
         // The service writes calls itself, and what may be seen once can't be sealed a second time.
         notInArray(messages.kind, ["system", "call", "viewonce"]),

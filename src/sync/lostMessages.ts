@@ -1,0 +1,51 @@
+import { and, between, eq, isNull, lt, ne, not } from "drizzle-orm";
+import { oneOf } from "../db/batches";
+import type { Transaction } from "../db/handle";
+import { type conversations, messages } from "../db/schema/chats";
+import type { HistoryPage } from "../foundation/endpoints";
+import type { SyncAccount } from "./account";
+import { isMissed, missBefore } from "./missedHistory";
+import { sendAgain } from "./sendAgain";
+
+/**
+ * Finds what the service has lost while a chat that started afresh is paged in: own messages that should stand on the
+ * page go again. And where the page's numbers stood for other messages before, those below may too, so that they are
+ * asked for as well. Call it before the page is stored.
+ */
+export function findLost(
+  tx: Transaction,
+  chat: Pick<typeof conversations.$inferSelect, "id" | "cursorSeq" | "oldestSeq">,
+  page: HistoryPage,
+  account: SyncAccount,
+) {
+  if (!isMissed(tx, chat.id)) return;
+  const isOfChat = and(
+    eq(messages.conversationId, chat.id),
+    ne(messages.kind, "system"),
+    isNull(messages.deletedAt),
+    eq(messages.hiddenLocally, false),
+  );
+  const upToSeq = chat.oldestSeq === null ? chat.cursorSeq : chat.oldestSeq - 1;
+  const [first] = page.messages;
+  const fromSeq = (page.hasMore && first?.seq) || 0; // the last page tells of all that is older, too
+  const { id, seq } = messages;
+  const stored = tx
+    .select({ id, seq })
+    .from(messages)
+    .where(and(isOfChat, between(seq, fromSeq, upToSeq)))
+    .all();
+  const numbers = new Map(page.messages.map((message) => [message.id, message.seq]));
+  const isAsBefore =
+    stored.some((message) => message.id === first?.id) &&
+    stored.every((message) => numbers.get(message.id) === message.seq);
+  if (isAsBefore) return;
+
+  const isThere = oneOf(id, [...numbers.keys()]);
+  sendAgain(tx, and(isOfChat, between(seq, fromSeq, upToSeq), not(isThere)), account);
+  // A phone that has nothing older lacks nothing in between.
+  const older = tx
+    .select({ id })
+    .from(messages)
+    .where(and(isOfChat, lt(seq, fromSeq)));
+  if (older.get()) missBefore(tx, chat.id, fromSeq);
+}

@@ -1,0 +1,44 @@
+import { and, eq, gt, sql } from "drizzle-orm";
+import type { AppDatabase, Transaction } from "../db/handle";
+import { conversations, messages } from "../db/schema/chats";
+import type { ConversationView } from "../model/views";
+import type { SyncAccount } from "./account";
+import { lowerMarks } from "./applyConversations";
+import { noteMissed } from "./missedHistory";
+import { sendAgain } from "./sendAgain";
+
+/**
+ * For a chat of which the service no longer has the missed events, or that went back with it to an older state. The
+ * cursor jumps to the newest event, and the history is to be paged in again: what is stored stays until its page comes.
+ * `view` is what the service says of the chat now, if it has said anything.
+ */
+export function startAfresh(
+  db: AppDatabase,
+  conversationId: string,
+  view: ConversationView | undefined,
+  account: SyncAccount,
+) {
+  account.heldChanges.forget(conversationId);
+  db.transaction((tx) => {
+    if (view) takeBack(tx, view, account);
+    noteMissed(tx, conversationId);
+    tx.update(conversations)
+      .set({ cursorSeq: sql`${conversations.lastSeq}`, oldestSeq: null, historyComplete: false })
+      .where(eq(conversations.id, conversationId))
+      .run();
+    if (view) lowerMarks(tx, view, account);
+  });
+}
+
+/** The numbers after the service's last one will come again, for other events. */
+function takeBack(tx: Transaction, { id, lastSeq }: ConversationView, account: SyncAccount) {
+  const isAhead = and(eq(conversations.id, id), gt(conversations.cursorSeq, lastSeq));
+  const { changes } = tx.update(conversations).set({ lastSeq }).where(isAhead).run();
+  if (changes === 0) return;
+  const isLost = and(eq(messages.conversationId, id), gt(messages.seq, lastSeq));
+  // The next events get the same numbers, and with them the same ids for their notices.
+  tx.delete(messages)
+    .where(and(isLost, eq(messages.kind, "system")))
+    .run();
+  sendAgain(tx, isLost, account);
+}
