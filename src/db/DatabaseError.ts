@@ -10,3 +10,9 @@ export class DatabaseError extends Error {
     super(message);
   }
 }
+
+/** The query builder wraps some failures in errors of its own. */
+export function isDiskFull(error: unknown): boolean {
+  const cause = error instanceof Error ? (error.cause ?? error) : error;
+  return cause instanceof DatabaseError && cause.failure === "full";
+}

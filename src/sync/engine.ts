@@ -1,3 +1,4 @@
+import { isDiskFull } from "../db/DatabaseError";
 import type { OutboxOp } from "../db/schema/queues";
 import type { OpaqueContent } from "../model/content";
 import type { CallKind } from "../model/enumerations";
@@ -25,6 +26,8 @@ import { type OutgoingMessage, Sending } from "./sending";
 import { ServerClock } from "./serverClock";
 import { sweepExpired } from "./sweepExpired";
 import { UploadQueue } from "./uploads";
+
+const ROOM_WAIT_MS = 10_000;
 
 /** What the person hears of, by the operation that was undone. */
 const REFUSED: { [Op in OutboxOp]?: RefusedOperation } = {
@@ -283,7 +286,12 @@ export class SyncEngine {
 
   private handleFrame(frame: ServerFrame): void | Promise<void> {
     const { context, catchUp, serverClock } = this;
-    const drop = (error: unknown) => context.log("failed to apply frame", { type: frame.type, error });
+    const drop = (error: unknown) => {
+      context.log("failed to apply frame", { type: frame.type, error });
+      // The events after it may have numbers that stood for others before.
+      const isBeginning = frame.type === "snapshot" || (frame.type === "events" && frame.resync);
+      if (isBeginning && isDiskFull(error)) this.waitForRoom();
+    };
     try {
       const handling = dispatch(frame, { context, catchUp, serverClock, onSynced: () => this.synced() });
       if (handling) return handling.catch(drop).finally(() => this.sendQueued());
@@ -291,6 +299,14 @@ export class SyncEngine {
       drop(error);
     }
     this.sendQueued();
+  }
+
+  private waitForRoom() {
+    const { transport, clock, appActive } = this.context;
+    transport.close();
+    clock.setTimeout(() => {
+      if (!this.isStopped && appActive()) transport.connect();
+    }, ROOM_WAIT_MS);
   }
 
   private sendQueued() {

@@ -1,4 +1,5 @@
 import { getConversation } from "../../../db/conversationQueries";
+import { isDiskFull } from "../../../db/DatabaseError";
 import { listMessages, listPins, type MessageEntry } from "../../../db/messageQueries";
 import { uuidv7 } from "../../../model/ids";
 import type { OutgoingMessage } from "../../sending";
@@ -56,7 +57,7 @@ export class People {
       const done = this.perform(operation, phone, app, chat, entry);
       if (done) this.world.note(operation, `${phone.name}: ${operation} ${done}`);
     } catch (error) {
-      if (phone.app === app) throw error; // else it died of this
+      if (phone.app === app && !isDiskFull(error)) throw error; // else it died of this
       if (entry) this.doubt(entry.message.id);
     }
   }

@@ -128,6 +128,7 @@ export class World {
       if (!phone.app) continue;
       phone.app.dieAfter(Number.POSITIVE_INFINITY);
       phone.app.line.isOffline = false;
+      phone.app.makeRoom();
     }
   }
 

@@ -1,6 +1,17 @@
-import { getMessage } from "../../../db/messageQueries";
+import { getMessage, listMessages } from "../../../db/messageQueries";
 import type { Deed, People } from "./People";
-import { chatSeenOn, chatToldTo, DELETED, type Seen, seenOn, storedThere, toldTo, viewFor } from "./seen";
+import type { Phone } from "./Phone";
+import {
+  chatSeenOn,
+  chatToldTo,
+  DELETED,
+  EVERYTHING,
+  type Seen,
+  seenOn,
+  storedThere,
+  toldTo,
+  viewFor,
+} from "./seen";
 import type { World } from "./World";
 
 type Truth = ReturnType<typeof storedThere>;
@@ -48,11 +59,24 @@ export function differences(world: World): string[] {
         // the other phone has removed since its answer got lost. The event that told so may be dropped.
         (hasOtherPhone && (hasDropped || people.refused.has(id)) && text === own.text);
       found.push(...compare(shown, told, mayBeLost, mayDiffer).map((what) => `${phone.name} ${what}`));
+      found.push(
+        ...shownAsSent(phone, chat)
+          .filter((id) => !truth.has(id))
+          .map((id) => `${phone.name} shows ${id} as sent`),
+      );
     }
   }
   found.push(...lostDeeds(people, truth, forgotten, restores));
   // What was lost and sent again comes after what was written meanwhile.
   return restores > 0 ? found : [...found, ...turnedRound(people, truth)];
+}
+
+/** By the people on whose phone they stand. */
+function shownAsSent({ app, userId }: Phone, chat: string): string[] {
+  return listMessages(app!.db, chat, EVERYTHING)
+    .filter(({ message }) => message.kind !== "system" && message.senderId === userId)
+    .filter(({ message }) => message.status === "sent" && message.deletedAt === null)
+    .map(({ message }) => message.id);
 }
 
 /** Only a phone that had them may show messages that the service forgot. */

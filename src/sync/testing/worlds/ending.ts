@@ -1,4 +1,5 @@
 import { eq, lt } from "drizzle-orm";
+import { getConversation } from "../../../db/conversationQueries";
 import { conversations, messages } from "../../../db/schema/chats";
 import { outbox, pendingUploads } from "../../../db/schema/queues";
 import { missedHistory } from "../../missedHistory";
@@ -86,8 +87,14 @@ function unrestOf(world: World, phone: Phone): string[] {
     if (cursorSeq !== lastSeq) unrest.push(`${id} stands at ${cursorSeq} of ${lastSeq}`);
   }
   for (const { conversationId } of missedHistory(db)) unrest.push(`${conversationId} has a hole`);
-  for (const { id } of db.select().from(messages).where(eq(messages.undecryptable, true)).all()) {
-    if (isKnown(world, id)) unrest.push(`${id} can't be read`);
+  for (const { id, conversationId } of db
+    .select()
+    .from(messages)
+    .where(eq(messages.undecryptable, true))
+    .all()) {
+    // Who left before asking again for keys that the service lost gets none.
+    const isLeft = world.restores > 0 && getConversation(db, conversationId)?.left;
+    if (isKnown(world, id) && !isLeft) unrest.push(`${id} can't be read`);
   }
   return unrest;
 }

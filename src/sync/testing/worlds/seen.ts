@@ -12,7 +12,7 @@ import type { ConversationView, MemberView, MessageView } from "../../../model/v
 import type { Phone } from "./Phone";
 import type { World } from "./World";
 
-const EVERYTHING = { limit: 10_000 };
+export const EVERYTHING = { limit: 10_000 };
 export const DELETED = "(deleted)";
 
 /** A message as people see it. */
@@ -46,7 +46,7 @@ export function toldTo(world: World, { token, userId }: Phone, chat: string): Se
     const before = page ? `?beforeSeq=${page.messages[0]!.seq}` : "";
     page = world.ask<HistoryPage>(`GET /conversations/${chat}/messages${before}`, undefined, token);
     const reactions = [...page.reactions, ...(page.sealedReactions as { messageId: string }[])] as Reaction[];
-    for (const message of page.messages.reverse()) {
+    for (const message of page.messages.toReversed()) {
       if (message.deletedAt && message.expiresAt) continue; // nobody is told
       const own = reactions.filter(({ messageId }) => messageId === message.id);
       told.push({
