@@ -129,6 +129,28 @@ test("a message with files is sent once, whenever the app was killed on the way"
   }
 });
 
+test("a voice message and a short document don't wait behind a video, and are tried again meanwhile", async () => {
+  const files = new TestFiles();
+  const { uploadFile } = files.services;
+  let failures = 1;
+  const { engine, db, clock } = testEngine({
+    transport: new TestTransport("open"),
+    ...files.services,
+    uploadFile: async (spec, onProgress) => {
+      if (spec.mime === "video/mp4") return new Promise(() => {});
+      if (failures-- > 0) throw new ApiError(0, "network", "Could not reach the server");
+      return uploadFile!(spec, onProgress);
+    },
+  });
+  const video = sendFiles(engine, files, [{ uri: "video", mime: "video/mp4" }]);
+  const others = ["audio/mp4", "application/pdf"].map((mime) =>
+    sendFiles(engine, files, [{ uri: mime, mime }]),
+  );
+  await clock.advance(5000);
+  const statusOf = (id: string) => messageIn(db, id).status;
+  expect([video, ...others].map(statusOf)).toEqual(["pending", "sent", "sent"]);
+});
+
 test("a sealed picture is sent with a sealed thumbnail and stays readable here", async () => {
   const files = new TestFiles();
   files.isSealed = true;

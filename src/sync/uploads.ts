@@ -1,4 +1,5 @@
-import { and, asc, eq, gt, lt, lte, min, notInArray, or } from "drizzle-orm";
+import { and, asc, eq, gt, lt, lte, notInArray, or } from "drizzle-orm";
+import { attachmentsOf } from "../db/contentMedia";
 import type { AppDatabase, Transaction } from "../db/handle";
 import { messages } from "../db/schema/chats";
 import { pendingUploads, type UploadSpec } from "../db/schema/queues";
@@ -22,29 +23,23 @@ const MAX_RETRY_MS = 60_000;
 /** Of the progress that people see. */
 const ENCODING_SHARE = 0.3;
 
+/** Beside them a voice message or a photo would wait for minutes: they have a road of their own. */
+const LARGE_BYTES = 5_000_000;
+type Road = "small files" | "large files";
+
 /**
- * Brings the files of unsent messages to the service, one at a time for the whole account, and queues each message
- * with its last file. What is to be done stands in the database alone, so the app may end at any moment.
+ * Brings the files of unsent messages to the service, one at a time on each road, and queues each message with its
+ * last file. What is to be done stands in the database alone, so the app may end at any moment.
  */
 export class UploadQueue {
-  private isRunning = false;
+  private readonly running = new Set<Road>();
   private retryTimer: Timer | null = null;
 
   constructor(private readonly context: SyncContext) {}
 
   /** A file added while a pass runs is taken up by that pass. Never fails. */
   async processUploads(): Promise<void> {
-    if (this.isRunning || this.context.isStopped()) return;
-    this.isRunning = true;
-    this.stop();
-    try {
-      await this.runPass();
-      this.scheduleUploadRetry();
-    } catch (error) {
-      this.context.log("upload queue failed", error); // the database: whatever wakes the queue next tries again
-    } finally {
-      this.isRunning = false;
-    }
+    await Promise.all([this.process("small files"), this.process("large files")]);
   }
 
   /** Not counting those that wait for the person. */
@@ -85,40 +80,59 @@ export class UploadQueue {
     this.retryTimer = null;
   }
 
-  private async runPass() {
+  private async process(road: Road) {
+    if (this.running.has(road) || this.context.isStopped()) return;
+    this.running.add(road);
+    try {
+      await this.runPass(road);
+      this.running.delete(road);
+      this.scheduleUploadRetry();
+    } catch (error) {
+      this.context.log("upload queue failed", error); // the database: whatever wakes the queue next tries again
+    } finally {
+      this.running.delete(road);
+    }
+  }
+
+  private async runPass(road: Road) {
     const tried: string[] = [];
-    for (let upload = this.nextDue(tried); upload; upload = this.nextDue(tried)) {
+    for (let upload = this.nextDue(road, tried); upload; upload = this.nextDue(road, tried)) {
       const isFinished = await this.uploadOne(upload);
       if (this.context.isStopped()) return;
       if (!isFinished) tried.push(upload.id);
     }
   }
 
-  private nextDue(tried: string[]): PendingUpload | undefined {
+  private nextDue(road: Road, tried: string[]): PendingUpload | undefined {
     const { db, clock } = this.context;
     return db
       .select()
       .from(pendingUploads)
       .where(and(isDue(clock.now()), notInArray(pendingUploads.id, tried)))
       .orderBy(asc(pendingUploads.createdAt))
-      .get();
+      .all()
+      .find((upload) => roadOf(db, upload) === road);
   }
 
   private scheduleUploadRetry() {
     const { db, clock, isStopped } = this.context;
-    if (isStopped() || this.retryTimer !== null) return;
-    const next = db
-      .select({ at: min(pendingUploads.nextAttemptAt) })
+    this.stop();
+    if (isStopped()) return;
+    const waiting = db
+      .select()
       .from(pendingUploads)
       .where(lt(pendingUploads.nextAttemptAt, NEVER_RETRY_AT))
-      .get();
-    if (!next || next.at === null) return;
+      .orderBy(asc(pendingUploads.nextAttemptAt))
+      .all();
+    // A pass that still runs takes up its own by itself.
+    const next = waiting.find((upload) => !this.running.has(roadOf(db, upload)));
+    if (!next) return;
     this.retryTimer = clock.setTimeout(
       () => {
         this.retryTimer = null;
         void this.processUploads();
       },
-      Math.min(MAX_RETRY_MS, Math.max(MIN_TIMER_MS, next.at - clock.now())),
+      Math.min(MAX_RETRY_MS, Math.max(MIN_TIMER_MS, next.nextAttemptAt - clock.now())),
     );
   }
 
@@ -296,6 +310,13 @@ export function hasUploads(db: AppDatabase, messageId: string): boolean {
 /** What lies ready on this phone for the upload. */
 export function filesOf({ localUri, spec }: Pick<PendingUpload, "localUri" | "spec">): string[] {
   return spec?.thumb ? [localUri, spec.thumb.uri] : [localUri];
+}
+
+/** Photos and voice messages are small, and their size isn't known before. */
+function roadOf(db: AppDatabase, { id, messageId, mime }: PendingUpload): Road {
+  const files = attachmentsOf(messageOf(db, messageId)?.content ?? {});
+  const size = files.find(({ blobId }) => blobId === id)?.size ?? 0;
+  return mime.startsWith("video/") || size > LARGE_BYTES ? "large files" : "small files";
 }
 
 /** A time further off than any wait was written before the phone's clock was put back. */
