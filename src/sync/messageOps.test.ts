@@ -1,4 +1,4 @@
-import { eq } from "drizzle-orm";
+import { eq, sql } from "drizzle-orm";
 import { beforeEach, expect, test, vi } from "vitest";
 import { conversations, messageEdits, messages, reactions } from "../db/schema/chats";
 import { outbox } from "../db/schema/queues";
@@ -287,6 +287,20 @@ test("a deletion that the service forbids gives everything back", async () => {
   expect(messageNow(messageId)).toMatchObject({ content: HELLO, deletedAt: null });
   expect(reactionsOf(messageId)).toEqual(["ben 👍", "🎉"]);
   expect(db.select().from(messageEdits).all()).toHaveLength(1);
+});
+
+test("the words of a deleted message leave the search index without a connection", () => {
+  const { engine, db } = phone;
+  const [kept, deleted] = ["kept", "deleted"].map((text) => {
+    const messageId = addMessage();
+    engine.editMessage(messageId, { type: "text", text });
+    return messageId;
+  });
+  engine.deleteMessage(deleted!);
+  const indexed = db.all<{ id: string }>(
+    sql`select id from messages where rowid in (select rowid from messages_fts)`,
+  );
+  expect(indexed).toEqual([{ id: kept }]);
 });
 
 test("a forbidden deletion doesn't bring back what has disappeared meanwhile", async () => {

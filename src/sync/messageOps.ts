@@ -73,6 +73,7 @@ export class MessageOps {
         .where(eq(messages.id, messageId))
         .run();
       tx.delete(reactions).where(eq(reactions.messageId, messageId)).run();
+      ftsRemove(tx, messageId);
       return isSent ? [] : cancelSend(tx, messageId);
     });
     this.forget(message, files);
