@@ -11,6 +11,7 @@ import { stopBackgroundUpdates } from "../location/sharing/backgroundTask";
 import { stopAllSharing } from "../location/sharing/liveSharing";
 import { cancelStrayReminders, clearShownNotifications } from "../notifications/clearing";
 import { setConnectionParts, startEngine, stopEngine } from "../sync/connection";
+import { maybeEngine } from "../sync/engineInUse";
 import { connectionParts } from "./connectionParts";
 import { Keepers, Overlays } from "./keepers";
 import { startAccount } from "./signInSteps";
@@ -22,6 +23,10 @@ setRunningServices({
   backUpKeys: uploadBackup,
   clearNotifications: clearShownNotifications,
   cancelStrayReminders,
+  delivered() {
+    const engine = maybeEngine();
+    return engine ? new Promise((resolve) => engine.onceDelivered(resolve)) : Promise.resolve();
+  },
   isInCall: () => useCallStore.getState().joinedConversationId !== null,
   leaveCall: hangUpAny,
   stopSharing: stopAllSharing,

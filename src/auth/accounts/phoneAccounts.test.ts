@@ -1,4 +1,6 @@
 import { beforeEach, describe, expect, test, vi } from "vitest";
+import { db } from "../../db/connection";
+import { messages } from "../../db/schema/chats";
 import { accountInUse, markAccountChange } from "../../foundation/accountInUse";
 import {
   activeSlot,
@@ -16,6 +18,7 @@ import type { Me } from "../../model/account";
 import { fileStore } from "../../platform/fileStore";
 import { restartApp } from "../../platform/restart";
 import { secureStore } from "../../platform/secureStore";
+import { useAskStore } from "../../ui/ask";
 import { useAuthStore } from "../authStore";
 import { addAccount, canAddAccount, openInAccount, phoneAccounts, removeAccount } from "./phoneAccounts";
 import { setRunningServices } from "./runningServices";
@@ -70,6 +73,32 @@ describe("changing accounts", () => {
       `restart in ${slot}`,
     ]);
     expect([takeSwitchIntent(), takeSwitchIntent()]).toEqual([{ conversationId: "chat-of-ben" }, null]);
+  });
+
+  test("gives messages some time to go, then tells how many stay behind", async () => {
+    const slot = await signedInSlot("ben");
+    const message = {
+      conversationId: "chat",
+      senderId: "ana",
+      kind: "text",
+      content: {},
+      clientTs: 1,
+    } as const;
+    db.insert(messages)
+      .values({ ...message, id: "waits", status: "pending" })
+      .run();
+    setRunningServices({ delivered: () => new Promise(() => {}) });
+    vi.useFakeTimers();
+    const change = switchAccount(slot);
+    await vi.advanceTimersByTimeAsync(5000);
+    vi.useRealTimers();
+    expect(activeSlot()).toBe("main");
+    const [{ question, answer }] = useAskStore.getState().asked;
+    expect(question.title).toContain("1 message hasn't been sent yet.");
+    answer("ok");
+    await change;
+    expect(activeSlot()).toBe(slot);
+    db.delete(messages).run();
   });
 
   test("goes on with the old account when the app cannot restart", async () => {

@@ -7,6 +7,8 @@ interface RunningServices {
   stopSharing(userId: string): string[];
   /** Puts message keys that are not in the backup yet there: this phone may hold the only copy. */
   backUpKeys(): Promise<void>;
+  /** Ends as soon as the service has all that was done here. */
+  delivered(): Promise<void>;
   isInCall(): boolean;
   leaveCall(): Promise<void>;
   stopLocationUpdates(): Promise<void>;
@@ -23,6 +25,7 @@ interface RunningServices {
 const NOTHING_RUNS: RunningServices = {
   stopSharing: () => [],
   backUpKeys: async () => {},
+  delivered: async () => {},
   isInCall: () => false,
   leaveCall: async () => {},
   stopLocationUpdates: async () => {},

@@ -1,7 +1,9 @@
 import { expect, test } from "vitest";
 import { db } from "../../db/connection";
+import { openDatabase } from "../../db/openDatabase";
 import { messages } from "../../db/schema/chats";
-import { withUnsent } from "./signOutHere";
+import { databaseName } from "../../foundation/accountSlots";
+import { withUnsent, withUnsentIn } from "./signOutHere";
 
 test("a sign-out names the messages that it would lose", () => {
   const written = { conversationId: "chat", senderId: "me", kind: "text", content: {}, clientTs: 1 } as const;
@@ -20,4 +22,17 @@ test("a sign-out names the messages that it would lose", () => {
     ])
     .run();
   expect(withUnsent("Sign out?")).toBe("2 messages haven't been sent yet and would be lost.\n\nSign out?");
+});
+
+test("so does the removal of another account", () => {
+  expect(withUnsentIn("second", "Remove?")).toBe("Remove?");
+  const { db, close } = openDatabase(databaseName("second"));
+  const written = { conversationId: "chat", senderId: "me", kind: "text", content: {}, clientTs: 1 } as const;
+  db.insert(messages)
+    .values({ ...written, id: "left behind", status: "pending" })
+    .run();
+  close();
+  expect(withUnsentIn("second", "Remove?")).toBe(
+    "1 message hasn't been sent yet and would be lost.\n\nRemove?",
+  );
 });

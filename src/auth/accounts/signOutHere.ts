@@ -1,8 +1,11 @@
-import { and, eq, isNull, ne } from "drizzle-orm";
+import { and, eq, inArray, isNull } from "drizzle-orm";
 import { db } from "../../db/connection";
+import { type AppDatabase, handleOver } from "../../db/handle";
 import { messages } from "../../db/schema/chats";
+import { databaseName } from "../../foundation/accountSlots";
 import { errorMessage } from "../../foundation/errorMessage";
 import { tn } from "../../foundation/i18n";
+import { openConnection } from "../../platform/database";
 import { tell } from "../../ui/ask";
 import { useAuthStore } from "../authStore";
 
@@ -17,12 +20,37 @@ export async function signOutHere() {
 
 /** For the question before it: adds what would go for good, since only this phone has it. */
 export function withUnsent(question: string): string {
+  return withWarning(question, countUnsent(db, ["pending", "failed"]));
+}
+
+/** The same for an account on this phone that isn't in use. */
+export function withUnsentIn(slot: string, question: string): string {
+  try {
+    const connection = openConnection(databaseName(slot));
+    try {
+      const other = handleOver(() => connection);
+      return withWarning(question, countUnsent(other, ["pending", "failed"]));
+    } finally {
+      connection.close();
+    }
+  } catch {
+    return question; // an account can be removed, too, when its database is damaged
+  }
+}
+
+export function countUnsent(
+  database: AppDatabase,
+  statuses: (typeof messages.$inferSelect)["status"][],
+): number {
   const isShown = and(isNull(messages.deletedAt), eq(messages.hiddenLocally, false));
-  const isLost = and(ne(messages.status, "sent"), isShown);
-  const unsent = db.select({ id: messages.id }).from(messages).where(isLost).all();
-  if (unsent.length === 0) return question;
+  const isUnsent = and(inArray(messages.status, statuses), isShown);
+  return database.select({ id: messages.id }).from(messages).where(isUnsent).all().length;
+}
+
+function withWarning(question: string, unsent: number): string {
+  if (unsent === 0) return question;
   const warning = tn(
-    unsent.length,
+    unsent,
     "1 message hasn't been sent yet and would be lost.",
     "{count} messages haven't been sent yet and would be lost.",
   );

@@ -1,15 +1,18 @@
+import { db } from "../../db/connection";
 import { markAccountChange } from "../../foundation/accountInUse";
 import { activeSlot, allSlots, RUNNING_SLOT, setActiveSlot } from "../../foundation/accountSlots";
 import { api } from "../../foundation/endpoints";
-import { msg } from "../../foundation/i18n";
+import { msg, tn } from "../../foundation/i18n";
 import { apiUrl } from "../../foundation/serverAddress";
 import { within } from "../../foundation/within";
 import { isJsonObject } from "../../model/json";
 import { documents } from "../../platform/files";
 import { restartApp } from "../../platform/restart";
+import { tell } from "../../ui/ask";
 import { useAuthStore } from "../authStore";
 import { leaveService } from "./leaving";
 import { runningServices } from "./runningServices";
+import { countUnsent } from "./signOutHere";
 
 /** What the app does once it has started in the other account. */
 interface SwitchIntent {
@@ -17,6 +20,7 @@ interface SwitchIntent {
 }
 
 const INTENT_FILE = "account-switch.json";
+const SENDING_MS = 5000;
 const PARKING_MS = 5000;
 const RESTART_TRIES = 8;
 const RESTART_PAUSE_MS = 750;
@@ -39,6 +43,8 @@ async function change(slot: string, intent: SwitchIntent) {
   if (slot === activeSlot()) return;
   if (!allSlots().includes(slot)) throw new Error(msg("This account is no longer on this phone"));
   refuseDuringCall();
+  await finishSending();
+  refuseDuringCall(); // one may have begun meanwhile
 
   // From here on, answers to requests of this run are dropped: they would end in the other account.
   markAccountChange(true);
@@ -54,6 +60,20 @@ async function change(slot: string, intent: SwitchIntent) {
     goOn();
     throw error;
   }
+}
+
+/** What isn't sent by then waits until somebody comes back to this account. */
+async function finishSending() {
+  await within(SENDING_MS, runningServices().delivered());
+  const waiting = countUnsent(db, ["pending"]);
+  if (waiting === 0) return;
+  await tell(
+    tn(
+      waiting,
+      "1 message hasn't been sent yet. It goes when you come back to this account.",
+      "{count} messages haven't been sent yet. They go when you come back to this account.",
+    ),
+  );
 }
 
 export function refuseDuringCall() {
