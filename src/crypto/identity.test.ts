@@ -65,6 +65,23 @@ test("a chat names the members whose verified key changed, but nobody who left",
   expect(verifiedChangesIn(db, "chat", "me")).toEqual(["ben", "dora"]);
 });
 
+test("a change is told although the last one was noticed while the phone's clock was ahead", () => {
+  vi.useFakeTimers({ toFake: ["Date"] });
+  for (const [key, hoursAhead] of [
+    ["first", 0],
+    ["second", 24],
+    ["third", 0],
+  ] as const) {
+    const now = Date.now();
+    vi.setSystemTime(now + hoursAhead * 3_600_000);
+    pinIdentity(db, "ben", key);
+    expect(changeToNotice(identityOf(db, "ben"))).toBe(key !== "first");
+    markNoticed(db, "ben");
+    vi.setSystemTime(now);
+  }
+  vi.useRealTimers();
+});
+
 test("an identity key that arrives after a sign-out is not kept", async () => {
   const newSession = (userId: string) =>
     sessionFrom(userId, `${userId}-phone`, randomBytes(32), randomBytes(32), randomBytes(16));

@@ -15,7 +15,12 @@ export function pinIdentity(db: AppDatabase, userId: string, identityKey: string
     return false;
   }
   if (pinned.key === identityKey) return false;
-  db.update(identityKeys).set({ identityKey, changedAt: now, verifiedAt: null }).where(isUser).run();
+  // An earlier change may have been noticed while the phone's clock was ahead.
+  const unseen = { verifiedAt: null, noticedAt: null };
+  db.update(identityKeys)
+    .set({ identityKey, changedAt: now, ...unseen })
+    .where(isUser)
+    .run();
   // Where the phone's clock was put back, keys made before this seem to come after it, and would be given out.
   db.update(senderKeys)
     .set({ createdAt: now - 1 })
