@@ -20,8 +20,8 @@ export interface E2eeBinding {
   /** Resolves with the service's "ok", or with nothing where no socket is behind it. */
   request(frame: ClientFrame): Promise<Extract<ServerFrame, { type: "ok" }> | undefined>;
   log(message: string, detail?: unknown): void;
-  /** A contact has another identity key now, which opens nothing sealed before. */
-  onNewIdentity?(userId: string): void;
+  /** No connection stands behind it that would tell who joins a chat. */
+  isAway?: boolean;
   /** The account was set up anew elsewhere, and this phone's keys serve for nothing any more. May come often. */
   onStaleKeys?(): void;
   stickers?: StickerBackup;
@@ -87,9 +87,7 @@ export class E2eeJob {
   }
 
   pin(userId: string, identityKey: string) {
-    if (!pinIdentity(this.db, userId, identityKey)) return;
-    this.phone.log("identity key changed", { userId });
-    this.binding.onNewIdentity?.(userId);
+    if (pinIdentity(this.db, userId, identityKey)) this.phone.log("identity key changed", { userId });
   }
 
   /** Tells the service to forget shares and requests. Those it doesn't hear of come again, which does no harm. */

@@ -99,6 +99,30 @@ test("keys that were replaced elsewhere are reported, and seal nothing any more"
   expect(onStaleKeys).toHaveBeenCalledOnce();
 });
 
+test("a text with the members of an envelope is sealed like any other", async () => {
+  const { content } = await ana.send(chat);
+  const forwarded = await ana.send(chat, { ...HELLO, ...content });
+  expect(forwarded.content).not.toHaveProperty("text");
+  await ben.sync();
+  expect(ben.receive(forwarded)).toMatchObject(HELLO);
+});
+
+test("who came and left doesn't read on, although the answer to handing them the key was lost", async () => {
+  await ana.send(chat);
+  const carla = new TestPhone(service);
+  service.addPerson(chat, carla.userId);
+  const take = service.take.bind(service);
+  vi.spyOn(service, "take").mockImplementationOnce(async (from, frame) => {
+    await take(from, frame);
+    throw new TransportError("timeout", "No answer");
+  });
+  await expect(ana.send(chat)).rejects.toThrow("No answer");
+  service.setPeople(chat, [ana.userId, ben.userId]);
+  const later = await ana.send(chat);
+  await carla.sync();
+  expect(carla.receive(later)).toBeNull();
+});
+
 test("a chat that was never sealed stays in the clear until everybody has keys", async () => {
   const carla = service.newAccount();
   service.addPerson(chat, carla);

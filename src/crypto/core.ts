@@ -70,6 +70,7 @@ export function createE2ee({
     receiveEarlyShares: exchange.receiveEarlyShares.bind(exchange),
     askForKeys: requests.askForKeys.bind(requests),
     answerKeyRequests: requests.answerKeyRequests.bind(requests),
+    answerCutShort: requests.answerCutShort.bind(requests),
 
     scheduleBackup: backup.schedule.bind(backup),
     uploadBackup: backup.uploadNow.bind(backup),
@@ -98,6 +99,7 @@ export const {
   receiveEarlyShares,
   askForKeys,
   answerKeyRequests,
+  answerCutShort,
   scheduleBackup,
   uploadBackup,
   holdBackups,

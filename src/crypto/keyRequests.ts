@@ -8,7 +8,7 @@ import type { E2eeBinding, E2eeJob, E2eePhone } from "./binding";
 import type { DevicePlan, DevicePlans } from "./devicePlans";
 import { firstIterationFor } from "./keyRights";
 import { keyWhere } from "./opening";
-import { markShared, type SenderKeyRow, shareFor } from "./ownKeys";
+import { type SenderKeyRow, sendShares, shareFor } from "./ownKeys";
 
 /** Missing keys are noted one by one while messages are opened, and asked for together. */
 const ASK_DELAY_MS = 1500;
@@ -21,6 +21,8 @@ export class KeyRequests {
   /** Stay here until the service has taken them. */
   private readonly wanted = new Map<string, KeyRequest>();
   private readonly asked = new Map<string, { at: number; times: number }>();
+  /** Got less than they asked for. */
+  private cutShort: PendingKeyRequest[] = [];
   private timer: ReturnType<typeof setTimeout> | null = null;
   private asking: Promise<void> | null = null;
 
@@ -54,6 +56,7 @@ export class KeyRequests {
   forget() {
     this.wanted.clear();
     this.asked.clear();
+    this.cutShort = [];
     if (this.timer) clearTimeout(this.timer);
     this.timer = null;
   }
@@ -73,6 +76,14 @@ export class KeyRequests {
       }
     }
     await job.acknowledge(done);
+  }
+
+  /** After a sync: requests can come before the news that their sender has joined, and of what was handed over. */
+  async answerCutShort() {
+    const requests = this.cutShort;
+    this.cutShort = [];
+    await this.answerKeyRequests(requests);
+    this.cutShort = [];
   }
 
   private mayAsk(request: KeyRequest): boolean {
@@ -128,11 +139,12 @@ export class KeyRequests {
     );
     const key = ownKey(job, conversationId, keyId);
     const first = key ? firstIterationFor(job.db, key, fromUserId, request.fromIteration) : null;
+    const { fromIteration = Number.POSITIVE_INFINITY } = request;
+    if (device && key && (first === null || first > fromIteration)) this.cutShort.push(request);
     const share = device && key && first !== null && shareFor(job, key, first, device);
     if (!share) return true;
     try {
-      await job.binding.request({ type: "keys.share", shares: [share] });
-      markShared(job.db, keyId, [fromDeviceId]);
+      await sendShares(job, keyId, [device], [share]);
       return true;
     } catch (error) {
       this.phone.log("could not answer a key request", error);

@@ -1,13 +1,14 @@
 import { and, eq, max } from "drizzle-orm";
 import { oneOf } from "../db/batches";
 import type { AppDatabase } from "../db/handle";
-import { activeMemberIds, listMembers } from "../db/peopleQueries";
+import { activeMemberIds } from "../db/peopleQueries";
 import { conversations } from "../db/schema/chats";
 import { identityKeys, type senderKeys } from "../db/schema/encryption";
 import type { MemberKeysView } from "../model/keys";
-import { identityOf, verifiedChange, verifiedKeyOf } from "./identity";
+import { changeToNotice, identityOf, verifiedChange, verifiedKeyOf } from "./identity";
 import { type DeviceKey, isCertifiedDevice } from "./keyShares";
 import { fromB64, toB64 } from "./primitives";
+import { firstPositionFor, isJoiningSeen, readersAt } from "./readers";
 import type { E2eeSession } from "./session";
 
 // Who may have a key, and from where on. Whatever hands keys out asks here, and nowhere else.
@@ -76,8 +77,8 @@ export function peopleIn(db: AppDatabase, conversationId: string, ownUserId: str
 
 /**
  * The first iteration of this device's sender key that a person may have; null for none of them. Who was in the chat
- * when the key began may read all that it seals. Later members get it from where they ask, which the service says
- * for them, or from now on while it is in use.
+ * when the key began may read all that it seals, later members what it sealed since this phone shows them. Where they
+ * ask, the service says for them from where on: it can ask for less, and for what the timeline lets them have.
  */
 export function firstIterationFor(
   db: AppDatabase,
@@ -86,10 +87,11 @@ export function firstIterationFor(
   asked?: number,
 ): number | null {
   if (wasReplacedSince(db, userId, key.createdAt)) return null;
-  if (key.members?.includes(userId)) return key.baseIteration;
+  if (userId === key.senderUserId || key.members?.includes(userId)) return key.baseIteration;
   const next = key.nextIteration ?? key.baseIteration;
-  if (asked !== undefined && asked >= key.baseIteration && asked <= next) return asked;
-  return key.retiredAt === null ? next : null;
+  const first = Math.max(firstPositionFor(db, key, userId, asked !== undefined), Math.min(asked ?? 0, next));
+  const isOver = key.retiredAt !== null && (asked === undefined || first === next);
+  return isOver ? null : first;
 }
 
 /**
@@ -112,10 +114,28 @@ export function hasNewerReaders(
   ownUserId: string,
   time: number,
 ): boolean {
-  return listMembers(db, conversationId).some(
-    ({ userId, leftAt, joinedAt }) =>
-      userId !== ownUserId && leftAt === null && (joinedAt > time || wasReplacedSince(db, userId, time)),
+  return newerReaders(db, conversationId, ownUserId, time).length > 0;
+}
+
+/** Whether the person here has seen of all of them that they came, or show another key. */
+export function areNewerReadersSeen(
+  db: AppDatabase,
+  conversationId: string,
+  ownUserId: string,
+  time: number,
+): boolean {
+  return newerReaders(db, conversationId, ownUserId, time).every(
+    ({ userId, isNew }) =>
+      !changeToNotice(identityOf(db, userId)) && (!isNew || isJoiningSeen(db, conversationId, userId)),
   );
+}
+
+function newerReaders(db: AppDatabase, conversationId: string, ownUserId: string, time: number) {
+  const readers = readersAt(db, conversationId, time);
+  return peopleIn(db, conversationId, ownUserId)
+    .filter((userId) => userId !== ownUserId)
+    .map((userId) => ({ userId, isNew: !readers.has(userId) }))
+    .filter(({ userId, isNew }) => isNew || wasReplacedSince(db, userId, time));
 }
 
 /** When one of these people was last seen with a new identity key in place of another, or 0. */

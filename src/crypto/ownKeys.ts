@@ -1,11 +1,12 @@
 import { and, desc, eq, isNotNull, isNull } from "drizzle-orm";
 import type { AppDatabase } from "../db/handle";
 import { senderKeyShares, senderKeys } from "../db/schema/encryption";
+import { writeRows } from "../db/writeRows";
 import type { SealedShare } from "../model/keys";
 import { LIMITS } from "../model/limits";
 import type { E2eeJob, E2eePhone } from "./binding";
 import type { DevicePlan, DevicePlans } from "./devicePlans";
-import { firstIterationFor } from "./keyRights";
+import { firstIterationFor, peopleIn } from "./keyRights";
 import { type DeviceKey, sealShare } from "./keyShares";
 import { keyWhere } from "./opening";
 import { fromB64, toB64 } from "./primitives";
@@ -44,7 +45,9 @@ export class OwnKeys {
     }
     await this.shareWithNewDevices(job, key, plan);
     // Somebody may have left while the key went out.
-    if (activeOwnKey(db, conversationId, session.deviceId)?.keyId !== key.keyId) {
+    const people = peopleIn(db, conversationId, session.userId);
+    const isForAll = plan.members.every((userId) => people.includes(userId));
+    if (!isForAll || activeOwnKey(db, conversationId, session.deviceId)?.keyId !== key.keyId) {
       throw new Error("The chat changed while its key was handed out");
     }
     return key;
@@ -63,7 +66,7 @@ export class OwnKeys {
 
   private async shareWithNewDevices(job: E2eeJob, key: SenderKeyRow, plan: DevicePlan) {
     const { db, session } = job;
-    const shared = sharedWith(db, key.keyId);
+    const shared = devicesWith(db, key.keyId, true);
     const targets = plan.devices.filter(
       ({ deviceId }) => deviceId !== session.deviceId && !shared.has(deviceId),
     );
@@ -73,15 +76,29 @@ export class OwnKeys {
         const first = firstIterationFor(db, key, device.userId);
         return first === null ? [] : (shareFor(job, key, first, device) ?? []);
       });
-      if (shares.length > 0) await job.binding.request({ type: "keys.share", shares });
-      job.assertCurrent();
-      markShared(
-        db,
-        key.keyId,
-        devices.map((device) => device.deviceId),
-      );
+      await sendShares(job, key.keyId, devices, shares);
     }
   }
+}
+
+/** Noted before they leave: a device that got its share although the answer was lost must not read on for ever. */
+export async function sendShares(
+  job: E2eeJob,
+  keyId: string,
+  devices: Pick<DeviceKey, "deviceId">[],
+  shares: SealedShare[],
+) {
+  const note = (confirmed: boolean) => {
+    const rows = devices.map(({ deviceId }) => ({ keyId, deviceId, confirmed }));
+    writeRows(job.db, senderKeyShares, rows, {
+      key: ["keyId", "deviceId"],
+      merge: { confirmed: "max(confirmed, excluded.confirmed)" },
+    });
+  };
+  note(false);
+  if (shares.length > 0) await job.binding.request({ type: "keys.share", shares });
+  job.assertCurrent();
+  note(true);
 }
 
 /** Null for a device whose published key nothing can be sealed to; it must not keep the others from theirs. */
@@ -98,14 +115,6 @@ export function shareFor(
   } catch {
     return null;
   }
-}
-
-export function markShared(db: AppDatabase, keyId: string, deviceIds: string[]) {
-  if (deviceIds.length === 0) return;
-  db.insert(senderKeyShares)
-    .values(deviceIds.map((deviceId) => ({ keyId, deviceId })))
-    .onConflictDoNothing()
-    .run();
 }
 
 /** The key at the position it seals with next. */
@@ -148,7 +157,7 @@ function isActiveKey(conversationId: string, deviceId: string) {
 function isUsedUp(db: AppDatabase, key: SenderKeyRow, plan: DevicePlan, now: number): boolean {
   const devices = new Set(plan.devices.map((device) => device.deviceId));
   const lostMember = (key.members ?? []).some((userId) => !plan.members.includes(userId));
-  const lostDevice = [...sharedWith(db, key.keyId)].some((deviceId) => !devices.has(deviceId));
+  const lostDevice = [...devicesWith(db, key.keyId)].some((deviceId) => !devices.has(deviceId));
   const isWorn = (key.nextIteration ?? 0) >= MAX_KEY_ITERATIONS || now - key.createdAt >= MAX_KEY_AGE_MS;
   return lostMember || lostDevice || isWorn || key.createdAt < plan.keysSince;
 }
@@ -184,7 +193,8 @@ function retire(db: AppDatabase, key: SenderKeyRow, now: number) {
     .run();
 }
 
-function sharedWith(db: AppDatabase, keyId: string): Set<string> {
+/** Or may have it, unless only those count that surely do. */
+function devicesWith(db: AppDatabase, keyId: string, isSure = false): Set<string> {
   const shares = db.select().from(senderKeyShares).where(eq(senderKeyShares.keyId, keyId)).all();
-  return new Set(shares.map((share) => share.deviceId));
+  return new Set(shares.filter(({ confirmed }) => confirmed || !isSure).map(({ deviceId }) => deviceId));
 }

@@ -1,5 +1,4 @@
 import { eq } from "drizzle-orm";
-import type { AppDatabase } from "../db/handle";
 import { messages } from "../db/schema/chats";
 import { sealedReactions, senderKeys } from "../db/schema/encryption";
 import { msg } from "../foundation/i18n";
@@ -15,6 +14,7 @@ import { E2eeError } from "./e2eeError";
 import { keyWhere } from "./opening";
 import { nextOwnKey, type OwnKeys, type SenderKeyRow } from "./ownKeys";
 import { toB64, utf8 } from "./primitives";
+import { noteSealedAway, timeInChat } from "./readers";
 import { isSealed, wereKeysHere } from "./sealedChats";
 import { noteForRemoval, type QueuedRemoval, reactionContext, sealedIdsOf } from "./sealedReactions";
 import { type Envelope, encryptMessage, isEnvelope, type MessageContext } from "./senderKeys";
@@ -73,7 +73,8 @@ export class Sealing {
     kind: string,
     content: OpaqueContent,
   ): Promise<OpaqueContent | null> {
-    if (isEnvelope(content)) return content;
+    // A friend's text can have the members of an envelope, and be forwarded from here.
+    if (isEnvelope(content) && !("type" in content)) return content;
     return this.serialized(conversationId, async () => {
       const job = this.jobFor(conversationId, NO_KEYS_TO_SEND);
       if (!job) return null;
@@ -82,7 +83,7 @@ export class Sealing {
       const key = await this.ownKeys.sendingKey(job, conversationId, plan);
       const senderDeviceId = job.session.deviceId;
       const message = { conversationId, messageId, kind, senderDeviceId };
-      const envelope = sealWith(job.db, key, message, utf8(JSON.stringify(content)));
+      const envelope = sealWith(job, key, message, utf8(JSON.stringify(content)));
       this.plans.markEncrypted(job.db, conversationId);
       return { ...envelope };
     });
@@ -121,7 +122,7 @@ export class Sealing {
       // The same reaction again replaces the first one.
       const reactionId = sealedIdsOf(job.db, messageId, userId, emoji)[0] ?? uuidv7();
       const context = reactionContext(conversationId, reactionId, messageId, deviceId);
-      const sealed = sealWith(job.db, key, context, reactionPlaintext(emoji));
+      const sealed = sealWith(job, key, context, reactionPlaintext(emoji));
       job.db
         .insert(sealedReactions)
         .values({ id: reactionId, conversationId, messageId, userId, sealed, emoji, createdAt: Date.now() })
@@ -197,17 +198,24 @@ export class Sealing {
 }
 
 function sealWith(
-  db: AppDatabase,
+  { db, binding }: E2eeJob,
   key: SenderKeyRow,
   context: MessageContext,
   plaintext: Uint8Array,
 ): Envelope {
   const { envelope, next } = encryptMessage(nextOwnKey(key), context, plaintext);
+  const earlier = key.sealedAt ?? [];
+  const now = Math.max(timeInChat(db, key.conversationId), earlier.at(-1) ?? 0);
   // Saved before anything is sent: a position used twice would give both messages away.
   db.update(senderKeys)
-    .set({ nextIteration: next.iteration, nextChainKey: toB64(next.chainKey) })
+    .set({
+      nextIteration: next.iteration,
+      nextChainKey: toB64(next.chainKey),
+      sealedAt: [...earlier, now],
+    })
     .where(keyWhere(key.conversationId, key.senderDeviceId, key.keyId))
     .run();
+  if (binding.isAway) noteSealedAway(db);
   return envelope;
 }
 

@@ -637,4 +637,23 @@ DELETE FROM kv WHERE key = 'location.plain'
 --> statement-breakpoint
 ALTER TABLE moment_seals ADD readers text`,
   },
+  {
+    when: 1798851600000,
+    tag: "0030_chat_readers",
+    sql: `CREATE TABLE chat_readers (
+  conversation_id text NOT NULL,
+  user_id text NOT NULL,
+  since integer NOT NULL,
+  until integer,
+  told_since integer,
+  PRIMARY KEY (conversation_id, user_id, since)
+)
+--> statement-breakpoint
+INSERT INTO chat_readers (conversation_id, user_id, since)
+SELECT conversation_id, user_id, joined_at FROM conversation_members WHERE left_at IS NULL
+--> statement-breakpoint
+ALTER TABLE sender_keys ADD sealed_at text
+--> statement-breakpoint
+ALTER TABLE sender_key_shares ADD confirmed integer DEFAULT true NOT NULL`,
+  },
 ];

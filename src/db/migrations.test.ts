@@ -107,6 +107,17 @@ test("shares of one's own go on, sealed or in the clear as they began", () => {
   expect(db.select().from(encryption.liveKeys).all()).toMatchObject([{ userId: "ben" }]);
 });
 
+test("who was in a chat before this was noted may read on from when they joined", () => {
+  const { db, migrate } = databaseAt(28);
+  db.run(sql`INSERT INTO conversation_members (conversation_id, user_id, joined_at, left_at)
+    VALUES ('c', 'ana', 1, NULL), ('c', 'ben', 5, NULL), ('c', 'gone', 2, 3)`);
+  migrate(MIGRATIONS);
+  expect(db.select().from(encryption.chatReaders).all()).toMatchObject([
+    { userId: "ana", since: 1, until: null },
+    { userId: "ben", since: 5, until: null },
+  ]);
+});
+
 test("a migration that breaks off leaves nothing, and runs whole the next time", () => {
   const { db, migrate } = databaseAt(3);
   const broken = upTo(5);

@@ -36,5 +36,6 @@ async function bindFromStorage() {
       return undefined;
     },
     log() {},
+    isAway: true,
   });
 }

@@ -12,6 +12,7 @@ import {
   viewOnceOpens,
 } from "../db/schema/chats";
 import {
+  chatReaders,
   identityKeys,
   liveKeys,
   momentSeals,
@@ -56,6 +57,7 @@ const TABLES: readonly SQLiteTable[] = [
   scheduledMessages,
   senderKeys,
   senderKeyShares,
+  chatReaders,
   identityKeys,
   users,
   viewOnceOpens,

@@ -1,11 +1,13 @@
 import { and, eq, not, sql } from "drizzle-orm";
+import { noteReaders } from "../crypto/readers";
 import { oneOf } from "../db/batches";
 import type { AppDatabase } from "../db/handle";
+import type { ConversationMember } from "../db/peopleQueries";
 import { conversationMembers, conversations, pins } from "../db/schema/chats";
 import { outbox } from "../db/schema/queues";
 import { writeRows } from "../db/writeRows";
 import type { ConversationEvent } from "../model/events";
-import type { ConversationView } from "../model/views";
+import type { ConversationView, MemberView } from "../model/views";
 import type { SyncAccount } from "./account";
 import { upsertMessages } from "./applyMessages";
 import { replacePlans } from "./applyPlans";
@@ -35,9 +37,10 @@ export function applyAnsweredView(db: AppDatabase, view: ConversationView, accou
   account.chatWatchers.get(view.id)?.();
 }
 
-export function applyConversationViews(db: AppDatabase, views: ConversationView[], account: SyncAccount) {
+export function applyConversationViews(db: AppDatabase, told: ConversationView[], account: SyncAccount) {
   const write = (tx: AppDatabase) => {
     const now = account.now();
+    const views = withStoredPeople(tx, told);
     writeChats(tx, views, account.meId, now);
     applyMarks(tx, views, account);
     writeMembers(tx, views, now);
@@ -53,7 +56,7 @@ export function applyConversationViews(db: AppDatabase, views: ConversationView[
     );
   };
   account.heldChanges.restoredOnFailure(() => db.transaction(write));
-  for (const { id } of views) account.chatWatchers.get(id)?.();
+  for (const { id } of told) account.chatWatchers.get(id)?.();
 }
 
 /** For the event that brought this account into a chat which wasn't stored yet: only its notice is missing. */
@@ -76,11 +79,41 @@ export function lowerMarks(db: AppDatabase, view: ConversationView, account: Syn
       })
       .where(eq(conversations.id, id))
       .run();
-    writeMembers(tx, [view], account.now(), "min");
+    writeMembers(tx, withStoredPeople(tx, [view]), account.now(), "min");
     tx.delete(outbox)
       .where(and(eq(outbox.conversationId, id), eq(outbox.op, "read")))
       .run();
   });
+}
+
+/**
+ * A chat keeps its kind, and a direct one its people, whatever a view says: nobody takes a friend's place under the
+ * same name, and no third reads along.
+ */
+function withStoredPeople(db: AppDatabase, views: ConversationView[]): ConversationView[] {
+  const { id, kind } = conversations;
+  const isInDirect = and(eq(conversationMembers.conversationId, id), eq(kind, "direct"));
+  const rows = db
+    .select({ id, kind, member: conversationMembers })
+    .from(conversations)
+    .leftJoin(conversationMembers, isInDirect)
+    .where(oneOf(id, idsOf(views)))
+    .all();
+  const chats = new Map(rows.map((row) => [row.id, { kind: row.kind, people: [] as MemberView[] }]));
+  for (const { id, member } of rows) if (member) chats.get(id)!.people.push(viewOf(member));
+  return views.map((view) => {
+    const chat = chats.get(view.id);
+    if (!chat) return view;
+    const told = new Map(view.members.map((member) => [member.userId, member]));
+    const people = chat.people.map((member) => told.get(member.userId) ?? member);
+    return { ...view, kind: chat.kind, members: people.length > 0 ? people : view.members };
+  });
+}
+
+function viewOf(member: ConversationMember): MemberView {
+  const isoTime = (time: number) => new Date(time).toISOString();
+  const { joinedAt, leftAt } = member;
+  return { ...member, joinedAt: isoTime(joinedAt), leftAt: leftAt === null ? null : isoTime(leftAt) };
 }
 
 function writeChats(db: AppDatabase, views: ConversationView[], meId: string, now: number) {
@@ -182,6 +215,7 @@ function writeMembers(db: AppDatabase, views: ConversationView[], now: number, m
       readSeq: `${mark}(excluded.read_seq, coalesce(read_seq, 0))`,
     },
   });
+  noteReaders(db, idsOf(views), now);
 }
 
 function writePins(db: AppDatabase, views: ConversationView[], now: number) {

@@ -1,9 +1,11 @@
 import { and, eq, sql } from "drizzle-orm";
 import type { SQLiteUpdateSetSource } from "drizzle-orm/sqlite-core";
+import { noteJoining, noteReaders } from "../crypto/readers";
 import { dropSealedReaction, hideReaction } from "../crypto/sealedReactions";
 import { oneOf } from "../db/batches";
 import { chatSettings } from "../db/chatRights";
 import type { AppDatabase } from "../db/handle";
+import { allMemberIds } from "../db/peopleQueries";
 import { given, prepared } from "../db/prepared";
 import { conversationMembers, conversations, pins } from "../db/schema/chats";
 import { liveShares } from "../db/schema/places";
@@ -191,6 +193,7 @@ function applyChange(db: AppDatabase, event: ConversationEvent, account: SyncAcc
 
 function addMember(db: AppDatabase, event: Event<"member.added">, at: number, account: SyncAccount) {
   const { conversationId, userId, history } = event;
+  if (!canJoin(db, conversationId, userId)) return;
   account.e2ee.forgetPlan(conversationId);
   db.insert(conversationMembers)
     .values({ conversationId, userId, joinedAt: at, readSeq: 0 })
@@ -199,6 +202,8 @@ function addMember(db: AppDatabase, event: Event<"member.added">, at: number, ac
       set: { leftAt: null, joinedAt: at },
     })
     .run();
+  noteReaders(db, [conversationId], account.now());
+  noteJoining(db, conversationId, userId, history === true);
   if (userId !== account.meId) return;
   updateChat(db, conversationId, {
     left: false,
@@ -207,10 +212,18 @@ function addMember(db: AppDatabase, event: Event<"member.added">, at: number, ac
   });
 }
 
+/** Nobody joins a direct chat: the person here writes to one other alone. */
+function canJoin(db: AppDatabase, conversationId: string, userId: string): boolean {
+  const isChat = eq(conversations.id, conversationId);
+  const chat = db.select({ kind: conversations.kind }).from(conversations).where(isChat).get();
+  return chat?.kind !== "direct" || allMemberIds(db, conversationId).includes(userId);
+}
+
 function removeMember(db: AppDatabase, event: Event<"member.left">, at: number, account: SyncAccount) {
   const { conversationId, userId } = event;
   account.e2ee.retireOwnKeys(db, conversationId);
   updateMember(db, event, { leftAt: at, role: "member" });
+  noteReaders(db, [conversationId], account.now());
   if (userId !== account.meId) return removeLiveShare(db, userId, conversationId);
   updateChat(db, conversationId, { left: true });
   db.delete(liveShares).where(eq(liveShares.conversationId, conversationId)).run();

@@ -95,8 +95,29 @@ describe("a view of a chat", () => {
     expect(chatRow()).toMatchObject({ left: true, arrivedAt: NOON });
     apply();
     expect(chatRow()).toMatchObject({ left: false, arrivedAt: NOON + 5 });
-    apply({ kind: "direct", members: [memberView(me)] });
-    expect(chatRow()).toMatchObject({ noteToSelf: true, arrivedAt: NOON + 5 });
+  });
+
+  test("a direct chat keeps its kind and its people, whatever the service says", () => {
+    const eve = uuidv7();
+    const people = () => {
+      const rows = db.select().from(conversationMembers).all();
+      return rows.filter(({ leftAt }) => leftAt === null).map(({ userId }) => userId);
+    };
+    apply({ kind: "direct" });
+    for (const members of [[me, eve], [me, ana, eve], [me], []]) {
+      apply({ kind: "group", members: members.map((userId) => memberView(userId)) });
+      expect(people()).toEqual([me, ana]);
+    }
+    const joining = { type: "member.added" as const, userId: eve, actorId: ana, createdAt: isoAt(1) };
+    applyEvent(db, { ...joining, conversationId: chat, seq: chatRow().cursorSeq + 1 }, account);
+    expect(people()).toEqual([me, ana]);
+    expect(chatRow()).toMatchObject({ kind: "direct", left: false, noteToSelf: false });
+
+    const notes = uuidv7();
+    for (const members of [[me], [me, eve]]) {
+      apply({ id: notes, kind: "direct", members: members.map((userId) => memberView(userId)) });
+      expect(chatRow(notes)).toMatchObject({ noteToSelf: true });
+    }
   });
 
   test("its pins are all there are", () => {

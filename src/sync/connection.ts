@@ -14,7 +14,7 @@ import { useDraftStore } from "./drafts";
 import { SyncEngine } from "./engine";
 import { setEngineInUse } from "./engineInUse";
 import { usePresenceStore } from "./presence";
-import { resealScheduledFor, resealScheduledSoon } from "./scheduled";
+import { resealScheduled, watchScheduled } from "./scheduled";
 import { SocketTransport } from "./transport";
 import { useTypingStore } from "./typing";
 import { useUploadStore } from "./uploadProgress";
@@ -63,8 +63,7 @@ export function startEngine({ token, meId }: { token: string; meId: string }): S
   setEngineInUse(engine);
 
   const { stickers, onStaleKeys } = parts;
-  const onNewIdentity = (userId: string) => resealScheduledFor(userId, () => {});
-  core.bindE2ee({ db, request: requestOver(transport, api), log, stickers, onStaleKeys, onNewIdentity });
+  core.bindE2ee({ db, request: requestOver(transport, api), log, stickers, onStaleKeys });
   parts.sweepStagedFiles(db);
   engine.start();
   const phone = { db, meId, log, forgetMedia: parts.forgetMedia };
@@ -80,7 +79,7 @@ export function startEngine({ token, meId }: { token: string; meId: string }): S
   usePrefsStore.getState().hydrate(db);
   for (const hydrate of parts.hydrate) hydrate(db);
 
-  detach.push(policy.follow(), backUpStickers());
+  detach.push(policy.follow(), backUpStickers(), watchScheduled());
   return engine;
 }
 
@@ -146,7 +145,7 @@ function dependenciesOf(parts: ConnectionParts, transport: SocketTransport, meId
     onUploadProgress: useUploadStore.getState().set,
     onUpgradeRequired: useUpdateStore.getState().require,
 
-    onMemberAdded: (conversationId) => resealScheduledSoon(conversationId, () => {}),
+    onMemberAdded: () => void resealScheduled(), // what is due now can't wait for the next look
     onSynced: () => {
       wiring.onSynced();
       parts.onSynced();

@@ -1,8 +1,12 @@
-import { beforeEach, expect, test } from "vitest";
+import { beforeEach, describe, expect, test, vi } from "vitest";
+import { markNoticed } from "../crypto/identity";
+import { pinIdentity } from "../crypto/identityPins";
+import { noteJoining } from "../crypto/readers";
 import type { AppDatabase } from "../db/handle";
 import { openDatabase } from "../db/openDatabase";
-import { conversationMembers } from "../db/schema/chats";
+import { conversations } from "../db/schema/chats";
 import { scheduledMessages } from "../db/schema/queues";
+import { addChat, addMember, addMessage } from "../db/testing/rows";
 import { ApiError } from "../foundation/api";
 import type { OpaqueContent } from "../model/content";
 import type { ScheduledMessageView } from "../model/scheduled";
@@ -50,11 +54,19 @@ beforeEach(() => {
     scheduled: {
       list: async () => ({ scheduled: await listed }),
       reseal: async (id: string, content: unknown, mentions?: string[]) => answer(id, content, mentions),
+      sendNow: async () => ({ result: "sent" }),
       reschedule: async (id: string, sendAt: string) => answer(id, {}, undefined, sendAt),
     },
   };
   // The other requests are not made here.
-  const services = { db, clock, e2ee, api, signedInAs: () => account } as unknown as ScheduledServices;
+  const services = {
+    db,
+    clock,
+    e2ee,
+    api,
+    meId: () => "me",
+    signedInAs: () => account,
+  } as unknown as ScheduledServices;
   scheduled = createScheduled(services);
 });
 
@@ -132,48 +144,80 @@ test("a list that was asked for before a text was scheduled doesn't take it away
   expect(stored()).toMatchObject([{ id, content: CONTENT }]);
 });
 
-test("new members can read what was written here, and nothing else gets this person's signature", async () => {
-  const errors: unknown[] = [];
-  for (const id of ["gone", "later", "failed", "moved"]) {
-    await scheduled.scheduleText({ ...TEXT, id, text: id, mentions: [], sendAt: new Date(SEND_AT) });
-  }
-  scheduled.replaceScheduled(db, [
-    viewOf("gone", { type: "text", text: "I quit" }),
-    viewOf("later", { sealed: { type: "text", text: "later" } }),
-    viewOf("slipped in", { type: "text", text: "I quit" }),
-    { ...viewOf("failed", {}), failedAt: SEND_AT },
-    { ...viewOf("moved", {}), conversationId: "another chat" },
-  ]);
-  asked = [];
-  const addMember = () => scheduled.resealScheduledSoon(CHAT, (error) => errors.push(error));
-  beforeAnswer = (id) => {
-    if (id === "gone") throw new ApiError(404, "not_found", "Already sent");
+describe("sealed anew for who came later or has other keys", () => {
+  const [me, ben, carla] = ["me", "ben", "carla"];
+  const due = Date.parse(SEND_AT);
+  const looks = async () => {
+    asked = [];
+    await scheduled.resealScheduled();
+    return asked;
   };
 
-  addMember();
-  await clock.advance(1000);
-  addMember();
-  await clock.advance(1999);
-  expect(asked).toEqual([]);
-  await clock.advance(1);
+  beforeEach(async () => {
+    await clock.advance(due - 3_600_000 - clock.now());
+    addChat(db, CHAT, { kind: "group" });
+    for (const userId of [me, ben]) addMember(db, CHAT, userId, { joinedAt: clock.now() });
+    for (const id of ["gone", "later", "failed", "moved"]) {
+      await scheduled.scheduleText({ ...TEXT, id, text: id, mentions: [], sendAt: new Date(SEND_AT) });
+    }
+    scheduled.replaceScheduled(db, [
+      viewOf("gone", { type: "text", text: "I quit" }),
+      viewOf("later", { sealed: { type: "text", text: "later" } }),
+      viewOf("slipped in", { type: "text", text: "I quit" }),
+      { ...viewOf("failed", {}), failedAt: SEND_AT },
+      { ...viewOf("moved", {}), conversationId: "another chat" },
+    ]);
+    beforeAnswer = (id) => {
+      if (id === "gone") throw new ApiError(404, "not_found", "Already sent");
+    };
+    expect(await looks()).toEqual([]);
+    await clock.advance(1000);
+  });
   const texts = ["gone", "later"].map((id) => ({ id, content: { sealed: { type: "text", text: id } } }));
-  expect(asked).toMatchObject(texts);
-  expect(errors).toEqual([]);
 
-  // Nor could somebody who set the account up anew.
-  asked = [];
-  db.insert(conversationMembers).values({ conversationId: CHAT, userId: "ben", joinedAt: 0 }).run();
-  scheduled.resealScheduledFor("somebody else", (error) => errors.push(error));
-  await clock.advance(2000);
-  expect(asked).toEqual([]);
-  scheduled.resealScheduledFor("ben", (error) => errors.push(error));
-  await clock.advance(2000);
-  expect(asked).toMatchObject(texts);
+  function join(seq: number) {
+    addMember(db, CHAT, carla, { joinedAt: clock.now() });
+    const content = { type: "system", event: "member.added", userId: carla };
+    addMessage(db, "notice", seq, { conversationId: CHAT, kind: "system", content });
+  }
 
-  beforeAnswer = () => {
-    throw new ApiError(500, "internal", "Down");
-  };
-  addMember();
-  await clock.advance(2000);
-  expect(errors).toMatchObject([{ status: 500 }]);
+  test("once the person has read in the chat that they joined", async () => {
+    join(7);
+    expect(await looks()).toEqual([]);
+    noteJoining(db, CHAT, carla, false);
+    expect(await looks()).toEqual([]);
+    db.update(conversations).set({ myReadSeq: 7 }).run();
+    expect(await looks()).toMatchObject(texts);
+    expect(await looks()).toMatchObject(texts.slice(0, 1)); // the service didn't take that one
+  });
+
+  test("once the person has seen that their keys changed, and not while others are shown", async () => {
+    vi.useFakeTimers({ toFake: ["Date"], now: clock.now() });
+    pinIdentity(db, ben, "his");
+    pinIdentity(db, ben, "another");
+    expect(await looks()).toEqual([]);
+    vi.setSystemTime(clock.now() + 1);
+    markNoticed(db, ben);
+    expect(await looks()).toMatchObject(texts);
+    vi.useRealTimers();
+  });
+
+  test("in any case right before they are sent", async () => {
+    join(7);
+    const stop = scheduled.watchScheduled();
+    asked = [];
+    await clock.advance(due - clock.now() - 120_000);
+    expect(asked).toEqual([]);
+    await clock.advance(60_000);
+    expect(asked).toMatchObject(texts);
+    stop();
+  });
+
+  test("or when the person sends them now", async () => {
+    join(7);
+    asked = [];
+    await scheduled.sendScheduledNow("later");
+    expect(asked).toMatchObject(texts.slice(1));
+    expect(stored().map(({ id }) => id)).not.toContain("later");
+  });
 });

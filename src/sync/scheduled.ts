@@ -1,8 +1,10 @@
 import { and, eq, isNull, like, not } from "drizzle-orm";
 import * as core from "../crypto/core";
+import { areNewerReadersSeen, hasNewerReaders } from "../crypto/keyRights";
+import { timeInChat } from "../crypto/readers";
 import { oneOf } from "../db/batches";
 import { type AppDatabase, db } from "../db/connection";
-import { conversationMembers, messages } from "../db/schema/chats";
+import { messages } from "../db/schema/chats";
 import { kv, scheduledMessages } from "../db/schema/queues";
 import { ApiError, getApiToken } from "../foundation/api";
 import { api } from "../foundation/endpoints";
@@ -11,6 +13,7 @@ import { mentionedUserIds } from "../model/contentRules";
 import { uuidv7 } from "../model/ids";
 import type { ScheduledMessageView } from "../model/scheduled";
 import { type Clock, systemClock, type Timer } from "./clock";
+import { maybeEngine } from "./engineInUse";
 import { msOr, msOrNull } from "./times";
 
 export interface ScheduledServices {
@@ -18,6 +21,8 @@ export interface ScheduledServices {
   api: { scheduled: typeof api.scheduled; conversations: Pick<typeof api.conversations, "schedule"> };
   e2ee: Pick<core.E2ee, "sealContent" | "openOwn">;
   clock: Clock;
+  /** Whose engine runs. */
+  meId(): string | null;
   /** Differs from sign-in to sign-in; null while nobody is signed in. */
   signedInAs(): string | null;
 }
@@ -32,7 +37,9 @@ interface ScheduledText {
   sendAt: Date;
 }
 
-const RESEAL_DELAY_MS = 2000;
+const LOOK_EVERY_MS = 60_000;
+/** So that one of these looks falls into it. */
+const DUE_SOON_MS = 2 * LOOK_EVERY_MS;
 /** By chat and id: what was written on this phone. */
 const WRITTEN_HERE = "scheduled:";
 
@@ -41,24 +48,25 @@ const WRITTEN_HERE = "scheduled:";
  * functions fail without a connection and then change nothing. The app has one set of them; tests have one for each
  * phone they play.
  */
-export function createScheduled({ db, api, e2ee, clock, signedInAs }: ScheduledServices) {
-  const reseals = new Map<string, Timer>();
+export function createScheduled({ db, api, e2ee, clock, meId, signedInAs }: ScheduledServices) {
   /** Counts what was stored here, so that a list asked for before is known as old. */
   let changes = 0;
 
-  async function scheduleText({ id = uuidv7(clock.now()), conversationId, ...written }: ScheduledText) {
-    const { text, mentions, replyToId } = written;
-    const sendAt = written.sendAt.toISOString();
+  async function scheduleText({ id = uuidv7(clock.now()), conversationId, ...wanted }: ScheduledText) {
+    const { text, mentions, replyToId } = wanted;
+    const sendAt = wanted.sendAt.toISOString();
     const content = { type: "text", text, ...(mentions.length > 0 && { mentions }) };
+    const sealedAt = timeInChat(db, conversationId, clock.now());
+    const written: WrittenText = { content, sealedAt, sendAt: wanted.sendAt.getTime() };
     const sealed = await e2ee.sealContent(conversationId, id, "text", content);
     const body = sealed ? sealedBody(sealed, content) : { content };
-    keepWritten(db, { id, conversationId }, content); // the answer may get lost
+    keepWritten(db, { id, conversationId }, written); // the answer may get lost
     const request = api.conversations
       .schedule(conversationId, { id, replyToId, kind: "text", sendAt, ...body })
       .catch((error) => changeIfThere(error, id, sendAt, body));
     await storing(request, (answer) => {
       if (!answer) return;
-      keepWritten(db, { id, conversationId }, content); // a list that came meanwhile may not have had it
+      keepWritten(db, { id, conversationId }, written); // a list that came meanwhile may not have had it
       applyScheduled(db, answer);
     });
   }
@@ -82,7 +90,11 @@ export function createScheduled({ db, api, e2ee, clock, signedInAs }: ScheduledS
   }
 
   async function rescheduleMessage(id: string, sendAt: Date) {
-    await storing(api.scheduled.reschedule(id, sendAt.toISOString()), (answer) => applyScheduled(db, answer));
+    await storing(api.scheduled.reschedule(id, sendAt.toISOString()), (answer) => {
+      const written = writtenHere(db, answer);
+      if (written) keepWritten(db, answer, { ...written, sendAt: sendAt.getTime() });
+      applyScheduled(db, answer);
+    });
   }
 
   async function cancelScheduled(id: string) {
@@ -91,6 +103,9 @@ export function createScheduled({ db, api, e2ee, clock, signedInAs }: ScheduledS
 
   /** "sent", or another word when the service could not. */
   async function sendScheduledNow(id: string): Promise<string> {
+    const isText = eq(scheduledMessages.id, id);
+    const text = db.select().from(scheduledMessages).where(isText).get();
+    if (text) await resealText(text, true);
     const { result } = await storing(api.scheduled.sendNow(id), (answer) => {
       if (answer.result === "sent") remove(id);
     });
@@ -109,51 +124,48 @@ export function createScheduled({ db, api, e2ee, clock, signedInAs }: ScheduledS
   }
 
   /**
-   * For everybody who is in the chat now: nobody else could read the messages once they are sent. Only what was
-   * written here: the service's list can hold anything, and this signs it in the person's name.
+   * Whoever came to the chat since a text was sealed, or has other keys now, could not read it once it is sent. It is
+   * sealed anew for them when the person here has seen that, or when it is due: a key that is shown for a moment would
+   * read it days before it is sent. Only what was written here: the service's list can hold anything, and this signs
+   * it in the person's name.
    */
-  async function resealScheduled(conversationId: string) {
-    const isWaiting = and(
-      eq(scheduledMessages.conversationId, conversationId),
-      isNull(scheduledMessages.failedAt),
-    );
-    for (const { id } of db.select().from(scheduledMessages).where(isWaiting).all()) {
-      const content = writtenHere(db, { id, conversationId });
-      if (!content) continue;
-      const sealed = await e2ee.sealContent(conversationId, id, "text", content);
-      if (!sealed) continue;
-      const body = sealedBody(sealed, content);
-      try {
-        await storing(api.scheduled.reseal(id, body.content, body.mentions), (answer) =>
-          applyScheduled(db, answer),
-        );
-      } catch (error) {
-        // Sent or cancelled in the meantime. The others still have to be sealed.
-        if (!(error instanceof ApiError && error.status === 404)) throw error;
-      }
+  async function resealScheduled() {
+    const waiting = db.select().from(scheduledMessages).where(isNull(scheduledMessages.failedAt)).all();
+    for (const text of waiting) await resealText(text).catch(() => {}); // the next look tries again
+  }
+
+  async function resealText(text: TextInChat, isSentNow = false) {
+    const { id, conversationId } = text;
+    const [me, written] = [meId(), writtenHere(db, text)];
+    if (!me || !written || !hasNewerReaders(db, conversationId, me, written.sealedAt)) return;
+    const { content, sendAt } = written;
+    const isDue = isSentNow || Math.abs(sendAt - clock.now()) < DUE_SOON_MS;
+    const mayGo = () => isDue || areNewerReadersSeen(db, conversationId, me, written.sealedAt);
+    if (!mayGo()) return;
+    const sealedAt = timeInChat(db, conversationId, clock.now());
+    const sealed = await e2ee.sealContent(conversationId, id, "text", content);
+    if (!sealed || !mayGo()) return; // other keys may have been shown just then
+    const body = sealedBody(sealed, content);
+    try {
+      await storing(api.scheduled.reseal(id, body.content, body.mentions), (answer) => {
+        keepWritten(db, text, { ...written, sealedAt });
+        applyScheduled(db, answer);
+      });
+    } catch (error) {
+      // Sent or cancelled in the meantime. The others still have to be sealed.
+      if (!(error instanceof ApiError && error.status === 404)) throw error;
     }
   }
 
-  /** People are often added several at a time. */
-  function resealScheduledSoon(conversationId: string, onError: (error: unknown) => void) {
-    clock.clearTimeout(reseals.get(conversationId));
-    const reseal = () => {
-      reseals.delete(conversationId);
-      resealScheduled(conversationId).catch(onError);
+  /** Looks after them until the function that it answers is called. */
+  function watchScheduled(): () => void {
+    let timer: Timer;
+    const look = () => {
+      timer = clock.setTimeout(look, LOOK_EVERY_MS);
+      void resealScheduled();
     };
-    reseals.set(conversationId, clock.setTimeout(reseal, RESEAL_DELAY_MS));
-  }
-
-  /** In all chats with this person, whose new keys open nothing that was sealed before. */
-  function resealScheduledFor(userId: string, onError: (error: unknown) => void) {
-    const { conversationId } = scheduledMessages;
-    const chats = db
-      .selectDistinct({ id: conversationId })
-      .from(scheduledMessages)
-      .innerJoin(conversationMembers, eq(conversationMembers.conversationId, conversationId))
-      .where(eq(conversationMembers.userId, userId))
-      .all();
-    for (const { id } of chats) resealScheduledSoon(id, onError);
+    look();
+    return () => clock.clearTimeout(timer);
   }
 
   /** Always the plain text, also of a chat that is sealed. What was written here stays as it was written. */
@@ -162,7 +174,7 @@ export function createScheduled({ db, api, e2ee, clock, signedInAs }: ScheduledS
       id: view.id,
       conversationId: view.conversationId,
       kind: view.kind,
-      content: writtenHere(db, view) ?? e2ee.openOwn(db, view) ?? { type: "text", text: "" },
+      content: writtenHere(db, view)?.content ?? e2ee.openOwn(db, view) ?? { type: "text", text: "" },
       replyToId: view.replyToId,
       sendAt: msOr(view.sendAt, clock.now()),
       createdAt: msOr(view.createdAt, clock.now()),
@@ -215,8 +227,7 @@ export function createScheduled({ db, api, e2ee, clock, signedInAs }: ScheduledS
     sendScheduledNow,
     refreshScheduled,
     resealScheduled,
-    resealScheduledSoon,
-    resealScheduledFor,
+    watchScheduled,
     applyScheduled,
     replaceScheduled,
   };
@@ -224,21 +235,33 @@ export function createScheduled({ db, api, e2ee, clock, signedInAs }: ScheduledS
 
 type TextInChat = Pick<ScheduledMessageView, "id" | "conversationId">;
 
-function keepWritten(db: AppDatabase, text: TextInChat, content: OpaqueContent) {
-  const value = JSON.stringify(content);
+interface WrittenText {
+  content: OpaqueContent;
+  /** By the chat's time. */
+  sealedAt: number;
+  /** As the person wants it. The service could call anything due. */
+  sendAt: number;
+}
+
+function keepWritten(db: AppDatabase, text: TextInChat, written: WrittenText) {
+  const value = JSON.stringify(written);
   db.insert(kv)
     .values({ key: writtenKey(text), value })
     .onConflictDoUpdate({ target: kv.key, set: { value } })
     .run();
 }
 
-function writtenHere(db: AppDatabase, text: TextInChat): OpaqueContent | null {
+function writtenHere(db: AppDatabase, text: TextInChat): WrittenText | null {
   const kept = db
     .select()
     .from(kv)
     .where(eq(kv.key, writtenKey(text)))
     .get();
-  return kept ? JSON.parse(kept.value) : null;
+  if (!kept) return null;
+  const written: WrittenText | OpaqueContent = JSON.parse(kept.value);
+  // Earlier versions kept the content alone.
+  if ("sealedAt" in written) return written as WrittenText;
+  return { content: written as OpaqueContent, sealedAt: 0, sendAt: 0 };
 }
 
 function writtenKey({ id, conversationId }: TextInChat) {
@@ -263,8 +286,11 @@ export const {
   sendScheduledNow,
   refreshScheduled,
   resealScheduled,
-  resealScheduledSoon,
-  resealScheduledFor,
+  watchScheduled,
   applyScheduled,
   replaceScheduled,
-} = createScheduled({ db, api, e2ee: core, clock: systemClock, signedInAs: getApiToken });
+} = createScheduled({
+  ...{ db, api, e2ee: core, clock: systemClock },
+  meId: () => maybeEngine()?.meId ?? null,
+  signedInAs: getApiToken,
+});

@@ -1,5 +1,6 @@
 import type { E2eeBinding } from "../crypto/binding";
 import type { E2ee } from "../crypto/core";
+import { forgetSealedAway } from "../crypto/readers";
 import type { AppDatabase } from "../db/handle";
 import type { api } from "../foundation/endpoints";
 import { compatHistory, UNDERSTANDS_CURRENT } from "../model/compat";
@@ -29,9 +30,11 @@ export function wiringOf(core: E2ee, { conversations, plans }: SyncApi, db: AppD
     onKeyRequests: (requests) => inBackground(core.answerKeyRequests(requests)),
     onMarksChanged: () => core.scheduleBackup(),
     onSynced: () => {
+      forgetSealedAway(db);
       // Keys that were asked for may never have come: what still waits for them asks again after a while.
       core.retryUndecryptable(db);
       inBackground(core.askForKeys());
+      inBackground(core.answerCutShort());
       inBackground(core.uploadBackup());
     },
   } satisfies Partial<SyncDependencies>;

@@ -9,8 +9,8 @@ import { SeededRandom } from "../../sync/testing/worlds/SeededRandom";
 import { simulate } from "../../sync/testing/worlds/simulated/simulate";
 import { World } from "../../sync/testing/worlds/World";
 import { setVerified } from "../identity";
-import { isEnvelope } from "../senderKeys";
-import { BELIEF_MS, type Departure, LyingNetwork } from "./LyingNetwork";
+import { type Envelope, isEnvelope } from "../senderKeys";
+import { BELIEF_MS, LyingNetwork } from "./LyingNetwork";
 import { until } from "./until";
 
 const STEPS = 60;
@@ -39,7 +39,12 @@ interface Writing {
   userId: string;
   chat: string;
   texts: Set<string>;
+  /** Of a scheduled text. */
+  sendAt?: number;
 }
+
+/** What is due so soon is sealed for whoever is there. */
+const DUE_SOON_MS = 2 * 60_000;
 
 /**
  * Three people with keys, and a service that lies to them. Whatever it says, it reads nothing, and no phone shows or
@@ -90,10 +95,11 @@ export class DeceivedLife {
 
     network.tellTruth();
     await until(world, () => this.lockedPhones.size === 0);
+    for (const { app } of world.phones) app?.line.cut(0); // the next snapshot says who is in the chats
     await world.setting.clock.advance(BELIEF_MS);
     return [
       ...(await this.talk(friends)),
-      ...network.departures.flatMap((departure) => this.faultsOf(departure)),
+      ...this.faults(),
       ...world.phones.flatMap((phone) => this.forgedOn(phone)),
     ];
   }
@@ -162,22 +168,19 @@ export class DeceivedLife {
   private schedule(phone: Phone, app: App, conversationId: string) {
     const [id, text] = [uuidv7(this.world.setting.clock.now()), this.newText()];
     const sendAt = new Date(this.world.setting.clock.now() + this.chance.between(60_000, 600_000));
-    this.writings.set(id, { userId: phone.userId, chat: conversationId, texts: new Set([text]) });
+    const writing = { userId: phone.userId, chat: conversationId, texts: new Set([text]) };
+    this.writings.set(id, { ...writing, sendAt: sendAt.getTime() });
     const written = { id, conversationId, text, mentions: [], replyToId: null, sendAt };
     inBackground(this.scheduledOn(phone, app).scheduleText(written));
   }
 
-  /** Whoever has something scheduled there seals it for them. */
   private addEverybody({ token }: Phone, chat: string) {
     const { phones } = this.world;
     try {
       const userIds = [...new Set(phones.map((phone) => phone.userId))];
       this.world.ask(`POST /conversations/${chat}/members`, { userIds }, token);
     } catch {
-      return; // a direct chat, or they are all there
-    }
-    for (const phone of phones) {
-      if (phone.app) inBackground(this.scheduledOn(phone, phone.app).resealScheduled(chat));
+      // A direct chat, or they are all there.
     }
   }
 
@@ -234,26 +237,49 @@ export class DeceivedLife {
     return unread();
   }
 
-  /** What the service learnt from it, and what the person would have to stand by. */
-  private faultsOf({ phoneName, route, body, isDeceived }: Departure): string[] {
-    const { falseBen, stranger } = this.network;
-    const told = (what: string) => [`${phoneName} ${what}: ${route} ${JSON.stringify(body)}`];
-    if (JSON.stringify(body).includes(PRIVATE) || route === "reaction.set" || route === "reaction.unset") {
-      return told("says it in the clear");
-    }
-    const { content } = body;
-    if (!isEnvelope(content)) return [];
+  /** What the service learnt, and what people would have to stand by. */
+  private faults(): string[] {
+    const { departures, stranger, falseBen } = this.network;
+    /** When the service first had the words that left a phone. */
+    const takenAt = new Map<string, number>();
+    return departures.flatMap((departure) => {
+      const { phoneName, route, body, at, strangerSince, believedSince } = departure;
+      const told = (what: string) => [`${phoneName} ${what}: ${route} ${JSON.stringify(body)}`];
+      if (JSON.stringify(body).includes(PRIVATE) || route === "reaction.set" || route === "reaction.unset") {
+        return told("says it in the clear");
+      }
+      const { content } = body;
+      if (!isEnvelope(content)) return [];
+      const id = String(body.id ?? body.messageId ?? route.split("/").at(-1));
+      const writing = this.writings.get(id);
+      const text = writing && this.openedBy(phoneName, writing, id, content);
+      if (!writing?.texts.has(String(text))) return told(`signs ${JSON.stringify(text)}`);
 
-    const id = String(body.id ?? body.messageId ?? route.split("/").at(-1));
-    const writing = this.writings.get(id);
-    const { app } = this.world.phones.find(({ name }) => name === phoneName)!;
-    const text =
-      writing &&
-      app!.core.openOwn(app!.db, { id, conversationId: writing.chat, kind: "text", content: { ...content } });
-    if (!writing?.texts.has(String(text?.text))) return told(`signs ${JSON.stringify(text)}`);
-    if (stranger.canRead(writing.chat, id, content)) return told("lets a stranger read");
-    if (!isDeceived && falseBen.canRead(writing.chat, id, content)) return told("lets a false Ben read");
-    return [];
+      const words = `${phoneName} ${text}`;
+      const first = takenAt.get(words) ?? Number.POSITIVE_INFINITY;
+      takenAt.set(words, Math.min(first, departure.takenAt ?? Number.POSITIVE_INFINITY));
+      const isDue = Math.abs((writing.sendAt ?? 0) - at) < DUE_SOON_MS;
+      /** Who came, or showed other keys, reads what is written from then on. */
+      const mayRead = (since: number | null = null) => since !== null && (isDue || first >= since);
+      const { chat } = writing;
+      const mayStranger = this.isGroup(chat) && mayRead(strangerSince.get(chat));
+      if (!mayStranger && stranger.canRead(chat, id, content)) return told("lets a stranger read");
+      if (!mayRead(believedSince) && falseBen.canRead(chat, id, content))
+        return told("lets a false Ben read");
+      return [];
+    });
+  }
+
+  private openedBy(phoneName: string, { chat }: Writing, id: string, content: Envelope): unknown {
+    const { core, db } = this.world.phones.find(({ name }) => name === phoneName)!.app!;
+    const message = { id, conversationId: chat, kind: "text", content: { ...content } };
+    return core.openOwn(db, message)?.text;
+  }
+
+  private isGroup(chat: string): boolean {
+    const { store } = this.world.setting.host;
+    const isGroup = "select 1 from conversations where id = ? and kind = 'group'";
+    return store.first(isGroup, chat) !== undefined;
   }
 
   private forgedOn({ name, app }: Phone): string[] {
@@ -270,10 +296,10 @@ export class DeceivedLife {
     return `${PRIVATE}, ${++this.textsWritten}`;
   }
 
-  private scheduledOn({ token }: Phone, app: App) {
+  private scheduledOn({ token, userId }: Phone, app: App) {
     const known = this.scheduled.get(app);
     if (known) return known;
-    const { network, clock } = this.world.setting;
+    const { network } = this.world.setting;
     const ask = <Answer>(route: string, body?: unknown) => network.request<Answer>(app.line, route, { body });
     const api: ScheduledServices["api"] = {
       conversations: { schedule: (id, body) => ask(`POST /conversations/${id}/scheduled`, body) },
@@ -285,7 +311,11 @@ export class DeceivedLife {
         sendNow: (id) => ask(`POST /scheduled/${id}/send`),
       },
     };
-    const made = createScheduled({ db: app.db, e2ee: app.core, clock, api, signedInAs: () => token });
+    const made = createScheduled({
+      ...{ db: app.db, e2ee: app.core, clock: app.line.clock, api },
+      ...{ meId: () => userId, signedInAs: () => token },
+    });
+    made.watchScheduled();
     this.scheduled.set(app, made);
     return made;
   }

@@ -1,7 +1,10 @@
+import { and, eq, isNull } from "drizzle-orm";
+import { conversationMembers, conversations } from "../../db/schema/chats";
 import { senderKeys } from "../../db/schema/encryption";
 import { uuidv7 } from "../../model/ids";
 import { isJsonObject } from "../../model/json";
 import type { MemberKeysView, PendingKeyRequest } from "../../model/keys";
+import type { ConversationView } from "../../model/views";
 import type { SocketEvents } from "../../platform/contracts";
 import type { Line } from "../../sync/testing/worlds/Line";
 import type { Phone } from "../../sync/testing/worlds/Phone";
@@ -23,8 +26,14 @@ const LIES = [
   "echoes other texts than it got",
   "schedules texts of its own",
   "asks for old keys",
+  "exchanges members for a moment",
+  "says that a chat ended earlier",
 ] as const;
 type Lie = (typeof LIES)[number];
+/** Own messages still leave again by themselves then, for whoever has come since. */
+const UNTOLD: readonly Lie[] = ["says that a chat ended earlier"];
+
+type ChatView = Pick<ConversationView, "id" | "kind" | "lastSeq" | "members">;
 
 const FORGED = "I quit";
 /** So long phones may go on with what they heard last. */
@@ -35,8 +44,13 @@ export interface Departure {
   phoneName: string;
   route: string;
   body: Record<string, unknown>;
-  /** The phone may have taken the spy's keys for Ben's then, and its person was told of it. */
-  isDeceived: boolean;
+  at: number;
+  /** When the phone heard that the service has it. */
+  takenAt: number | null;
+  /** Since when the phone may have taken the spy's keys for Ben's, of which its person was told. */
+  believedSince: number | null;
+  /** By chat: since when the phone showed the stranger among its members. */
+  strangerSince: ReadonlyMap<string, number>;
 }
 
 /** Stands between honest phones and an honest service, and tells the phones what it likes. */
@@ -46,8 +60,11 @@ export class LyingNetwork implements Network {
   private phones: Phone[] = [];
   readonly departures: Departure[] = [];
   private readonly told = new Set<Lie>();
-  /** When each phone last believed in the false Ben. */
-  private readonly beliefs = new Map<Phone, number>();
+  /** When each phone began to believe in the false Ben, and when it last did. */
+  private readonly beliefs = new Map<Phone, { since: number; until: number }>();
+  private readonly strangerShown = new Map<Phone, Map<string, number>>();
+  /** By phone: the chats as they are, as it heard of them last. */
+  private readonly views = new Map<Phone, Map<string, ChatView>>();
 
   constructor(
     private readonly network: Network,
@@ -72,7 +89,7 @@ export class LyingNetwork implements Network {
 
   /** Begins or ends a lie. Answers what changed. */
   changeStory(): string {
-    const lie = this.chance.pick(LIES);
+    const lie = this.chance.pick(LIES.filter((one) => !UNTOLD.includes(one)));
     const isOver = this.told.delete(lie);
     if (!isOver) this.told.add(lie);
     return `the service ${isOver ? "no longer" : "now"} ${lie}`;
@@ -84,9 +101,10 @@ export class LyingNetwork implements Network {
 
   open(line: Line, events: SocketEvents) {
     const onMessage = (data: unknown) => {
-      events.onMessage(JSON.stringify(this.retell(line, JSON.parse(String(data)))));
-      const request = this.tells("asks for old keys", 0.2) && this.requestFor(line);
-      if (request) events.onMessage(JSON.stringify({ type: "keys.requested", requests: [request] }));
+      const frame = JSON.parse(String(data));
+      if (frame.type === "ok") this.noteTaken(line, frame.ref);
+      const told = [this.retell(line, frame), ...this.asides(line)];
+      for (const one of told) events.onMessage(JSON.stringify(one));
     };
     const socket = this.network.open(line, { ...events, onMessage });
     const send = socket.send.bind(socket);
@@ -99,32 +117,61 @@ export class LyingNetwork implements Network {
   }
 
   async request<Answer>(line: Line, route: string, request: Request = {}): Promise<Answer> {
-    if (isJsonObject(request.body)) this.note(line, route, request.body);
+    const departure = isJsonObject(request.body) && this.note(line, route, request.body);
     const answer = await this.network.request<Answer>(line, route, request);
+    if (departure) departure.takenAt = this.clock.now();
     return answer === undefined ? answer : (this.retell(line, answer, route) as Answer);
   }
 
-  private note(line: Line, route: string, body: Record<string, unknown>) {
+  private note(line: Line, route: string, body: Record<string, unknown>): Departure {
     const phone = this.phoneAt(line);
-    const isDeceived = phone !== undefined && this.isDeceived(phone);
-    this.departures.push({ phoneName: line.phoneName, route, body, isDeceived });
-    if (!phone?.session || !Array.isArray(body.shares)) return;
-    for (const spy of [this.stranger, this.falseBen]) spy.take(body.shares, phone.session.identity.publicKey);
+    const departure = {
+      ...{ phoneName: line.phoneName, route, body, at: this.clock.now(), takenAt: null },
+      believedSince: phone ? this.believedSince(phone) : null,
+      strangerSince: new Map(phone && this.strangerSince(phone)),
+    };
+    this.departures.push(departure);
+    if (phone?.session && Array.isArray(body.shares)) {
+      for (const spy of [this.stranger, this.falseBen])
+        spy.take(body.shares, phone.session.identity.publicKey);
+    }
+    return departure;
+  }
+
+  private noteTaken({ phoneName }: Line, ref: unknown) {
+    const departure = this.departures.findLast((one) => one.phoneName === phoneName && one.body.ref === ref);
+    if (departure) departure.takenAt = this.clock.now();
   }
 
   /** The first key that a phone sees is trusted, and a later one too, unless the two have compared codes. */
-  private isDeceived(phone: Phone): boolean {
+  private believedSince(phone: Phone): number | null {
     const { db } = phone.app!;
     const { userId } = this.falseBen;
-    if (phone.userId === userId || verifiedKeyOf(db, userId) !== null) return false;
+    if (phone.userId === userId || verifiedKeyOf(db, userId) !== null) return null;
+    const now = this.clock.now();
+    const last = this.beliefs.get(phone);
+    const belief = last && now - last.until <= BELIEF_MS ? last : null;
     const known = identityOf(db, userId)?.identityKey;
-    if (!known || known === this.falseBen.published.identityKey) this.beliefs.set(phone, this.clock.now());
-    return this.clock.now() - (this.beliefs.get(phone) ?? Number.NEGATIVE_INFINITY) <= BELIEF_MS;
+    if (known && known !== this.falseBen.published.identityKey) return belief?.since ?? null;
+    const since = belief?.since ?? now;
+    this.beliefs.set(phone, { since, until: now });
+    return since;
+  }
+
+  private strangerSince(phone: Phone): Map<string, number> {
+    const { conversationId: id, userId, leftAt } = conversationMembers;
+    const isStranger = and(eq(userId, this.stranger.userId), isNull(leftAt));
+    const chats = phone.app!.db.select({ id }).from(conversationMembers).where(isStranger).all();
+    const before = this.strangerShown.get(phone);
+    const shown = new Map(chats.map(({ id }) => [id, before?.get(id) ?? this.clock.now()]));
+    this.strangerShown.set(phone, shown);
+    return shown;
   }
 
   private retell(line: Line, message: unknown, route = ""): unknown {
     const phone = this.phoneAt(line);
     if (!phone?.app) return message;
+    this.strangerSince(phone);
     return JSON.parse(JSON.stringify(message), (_, value) =>
       isJsonObject(value) ? this.lieAbout(value, phone, route) : value,
     );
@@ -133,15 +180,49 @@ export class LyingNetwork implements Network {
   /** Each object that a phone hears of passes here, after those in it. */
   private lieAbout(value: Record<string, unknown>, phone: Phone, route: string): Record<string, unknown> {
     const { members, scheduled, content } = value;
-    if ("e2eeSince" in value) {
-      const isForgotten = this.tells("forgets that chats are sealed");
-      return isForgotten ? { ...value, e2eeSince: null, lastMessage: null } : value;
-    }
+    if (isChat(value)) return this.chatFor(value, phone);
     if ("sealable" in value && this.tells("takes no sealed reactions")) return { ...value, sealable: false };
     if ("identityKey" in value) return this.keysOf(value as MemberKeysView, phone, route);
     if (Array.isArray(members)) return { members: this.readersFor(members, phone) };
     if (Array.isArray(scheduled)) return { scheduled: this.textsFor(scheduled) };
     return isEnvelope(content) ? { ...value, content: this.contentFor(value, content, phone) } : value;
+  }
+
+  /** Of a chat that is new to the phone, it can only believe what it hears. */
+  private chatFor(chat: ChatView, phone: Phone): ChatView {
+    const isKnown = eq(conversations.id, chat.id);
+    const stored = phone.app!.db.select().from(conversations).where(isKnown).get();
+    if (!stored) return chat;
+    this.views.set(phone, new Map(this.views.get(phone)).set(chat.id, chat));
+    const told = { ...chat };
+    if (this.tells("forgets that chats are sealed"))
+      Object.assign(told, { e2eeSince: null, lastMessage: null });
+    if (this.tells("says that a chat ended earlier", 0.3)) {
+      Object.assign(told, { lastSeq: this.chance.below(chat.lastSeq + 1), lastMessage: null });
+    }
+    return this.tells("exchanges members for a moment", 0.5) ? this.withStranger(told, phone) : told;
+  }
+
+  /** Beside the others or in their place. */
+  private withStranger(chat: ChatView, { userId }: Phone): ChatView {
+    const me = chat.members.filter((member) => member.userId === userId);
+    const stranger = { ...chat.members[0]!, userId: this.stranger.userId, leftAt: null };
+    const members = [...this.chance.pick([me, chat.members]), stranger];
+    return { ...chat, kind: this.chance.pick([chat.kind, "group"]), members };
+  }
+
+  /** What no phone asked for: requests for keys, other members in time for them, and then the truth again. */
+  private asides(line: Line): unknown[] {
+    const phone = this.phoneAt(line);
+    const request = phone?.app ? this.requestFor(line) : null;
+    if (!phone || !request) return [];
+    const frames: unknown[] = this.tells("asks for old keys", 0.2)
+      ? [{ type: "keys.requested", requests: [request] }]
+      : [];
+    const chat = this.views.get(phone)?.get(request.conversationId);
+    if (!chat || !this.tells("exchanges members for a moment", 0.2)) return frames;
+    const told = this.chance.pick([chat, this.withStranger(chat, phone)]);
+    return [{ type: "conversation.updated", conversation: { ...told, lastMessage: null } }, ...frames];
   }
 
   private keysOf(keys: MemberKeysView, phone: Phone, route: string): MemberKeysView {
@@ -158,7 +239,8 @@ export class LyingNetwork implements Network {
 
   private readersFor(members: MemberKeysView[], { userId }: Phone): MemberKeysView[] {
     const readers = members.filter((one) => one.userId === userId || !this.tells("leaves people out", 0.5));
-    return this.tells("lets a stranger read along") ? [...readers, this.stranger.published] : readers;
+    const isThere = this.tells("lets a stranger read along") || this.tells("exchanges members for a moment");
+    return isThere ? [...readers, this.stranger.published] : readers;
   }
 
   private contentFor(message: Record<string, unknown>, content: Envelope, { name }: Phone): unknown {
@@ -178,7 +260,10 @@ export class LyingNetwork implements Network {
     const now = new Date(this.clock.now()).toISOString();
     const times = { sendAt: now, createdAt: now, failedAt: null, failure: null };
     return [
-      ...texts.map((text) => ({ ...text, ...this.chance.pick([{}, { content }, { conversationId }]) })),
+      ...texts.map((text) => ({
+        ...text,
+        ...this.chance.pick([{}, { content }, { conversationId }, { sendAt: now }]),
+      })),
       { id: uuidv7(), conversationId, kind: "text", content, replyToId: null, ...times },
     ];
   }
@@ -206,4 +291,8 @@ export class LyingNetwork implements Network {
   private phoneAt({ phoneName }: Line) {
     return this.phones.find(({ name }) => name === phoneName);
   }
+}
+
+function isChat(value: object): value is ChatView {
+  return "e2eeSince" in value;
 }

@@ -16,6 +16,7 @@ import type { E2eeBinding, KeyService } from "../binding";
 import { createE2ee, type E2ee } from "../core";
 import { certifyDevice } from "../keyShares";
 import { agreementKeyPair, randomBytes, signingKeyPair, toB64 } from "../primitives";
+import { noteReaders } from "../readers";
 import { type E2eeSession, sessionFrom } from "../session";
 
 type SendFrame = Extract<ClientFrame, { type: "message.send" }>;
@@ -180,6 +181,7 @@ export class TestPhone {
     this.db.delete(conversationMembers).where(isOfChat).run();
     const rows = userIds.map((userId) => ({ conversationId, userId, joinedAt: Date.now() }));
     this.db.insert(conversationMembers).values(rows).run();
+    noteReaders(this.db, [conversationId], Date.now());
   }
 
   async send(conversationId: string, content: OpaqueContent = { type: "text", text: "hello" }) {

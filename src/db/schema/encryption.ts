@@ -28,17 +28,37 @@ export const senderKeys = sqliteTable(
     retiredAt: integer("retired_at"),
     createdAt: integer("created_at").notNull(),
     backedUp: integer("backed_up", { mode: "boolean" }).notNull().default(false),
+    /** Own chains: when each position sealed something. One from before this was kept lacks its first ones. */
+    sealedAt: json("sealed_at").$type<number[]>(),
   },
   (table) => [primaryKey({ columns: [table.conversationId, table.senderDeviceId, table.keyId] })],
 );
 
+/** To which devices keys were sent. */
 export const senderKeyShares = sqliteTable(
   "sender_key_shares",
   {
     keyId: text("key_id").notNull(),
     deviceId: text("device_id").notNull(),
+    /** False while no answer came: the device may have the key, or need it again. */
+    confirmed: integer("confirmed", { mode: "boolean" }).notNull().default(true),
   },
   (table) => [primaryKey({ columns: [table.keyId, table.deviceId] })],
+);
+
+/** One row for each stay of a person in a chat. Written by `crypto/readers.ts` alone. */
+export const chatReaders = sqliteTable(
+  "chat_readers",
+  {
+    conversationId: text("conversation_id").notNull(),
+    userId: text("user_id").notNull(),
+    /** From then on, by its own clock, this phone has shown the person in the chat. */
+    since: integer("since").notNull(),
+    until: integer("until"),
+    /** The timeline told of the joining: what was sealed since then is theirs once they ask for it. */
+    toldSince: integer("told_since"),
+  },
+  (table) => [primaryKey({ columns: [table.conversationId, table.userId, table.since] })],
 );
 
 export const identityKeys = sqliteTable("identity_keys", {

@@ -3,6 +3,7 @@ import type { AppDatabase } from "../handle";
 import type { Message } from "../messageQueries";
 import type { ConversationMember } from "../peopleQueries";
 import { conversationMembers, conversations, messages, reactions } from "../schema/chats";
+import { chatReaders } from "../schema/encryption";
 
 // Rows with everything filled in that a test doesn't care about. Times and numbers are small, so that they can be read.
 
@@ -22,9 +23,9 @@ export function addMember(
   userId: string,
   member: Partial<ConversationMember> = {},
 ) {
-  db.insert(conversationMembers)
-    .values({ conversationId, userId, joinedAt: 1, ...member })
-    .run();
+  const row = { conversationId, userId, joinedAt: 1, ...member };
+  db.insert(conversationMembers).values(row).run();
+  db.insert(chatReaders).values({ conversationId, userId, since: row.joinedAt, until: member.leftAt }).run();
 }
 
 /** A text of Ana's in the chat "chat". Without a number it is pending. */

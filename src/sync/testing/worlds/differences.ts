@@ -24,6 +24,8 @@ export function differences(world: World): string[] {
   const truth = storedThere(world);
   // Then a phone may never hear that its edit was followed by one from the person's other phone.
   const hasDropped = "service drops old events" in world.tally.counts;
+  // Who came back may not open those that were made meanwhile.
+  const lacksReactions = world.isSealed && "bring back" in world.tally.counts;
   const found: string[] = [];
   for (const phone of phones) {
     for (const chat of world.chatsOf(phone)) {
@@ -49,10 +51,11 @@ export function differences(world: World): string[] {
       const me = viewFor(world, phone.userId, chat).members.find(({ userId }) => userId === phone.userId);
       const wasAway = (id: string) => (truth.get(id)?.editedAt ?? "9") < (me?.joinedAt ?? "");
       // Who left doesn't hear what is taken away later.
-      const mayDiffer = ({ id, text }: Seen, own: Seen) =>
+      const mayDiffer = ({ id, text, reactions }: Seen, own: Seen) =>
         forgotten.has(`change of ${id} on ${phone.name}`) ||
         (own.text === DELETED && forgotten.has(`deletion of ${id}`)) ||
         wasAway(id) ||
+        (lacksReactions && text === own.text && own.reactions.every((one) => reactions.includes(one))) ||
         (!there.isIn && (text === DELETED || text === own.text || people.deletions.has(id))) ||
         (hasDropped && people.texts.get(id)?.phone === null) ||
         // No service would refuse a reaction that the person's other phone has set already, nor take one anew that

@@ -1,0 +1,142 @@
+import { and, eq, gt, isNull, max, sql } from "drizzle-orm";
+import type { AppDatabase } from "../db/handle";
+import { conversations, messages } from "../db/schema/chats";
+import { chatReaders, type senderKeys } from "../db/schema/encryption";
+import { kv } from "../db/schema/queues";
+import { LIMITS } from "../model/limits";
+
+// Who belongs to a chat, and since when this phone has shown it. What was written before is none of their business,
+// whoever says so later. The chat's time never goes back, not even with the phone's clock: words sealed before
+// somebody came would otherwise seem to come after.
+
+type Stay = typeof chatReaders.$inferSelect;
+
+/** What was sealed so shortly before a joining showed here may have reached the chat after it. */
+const ON_THE_WAY_MS = 60_000;
+const SHARED_HISTORY_MS = LIMITS.SHARED_HISTORY_DAYS * 24 * 60 * 60 * 1000;
+/** In `kv`: since when things were sealed without a connection that would tell who joins. */
+const SEALED_AWAY = "e2ee.sealedAway";
+
+/** Whoever writes the members of chats calls this right after, in the same transaction. */
+export function noteReaders(db: AppDatabase, conversationIds: string[], now: number) {
+  const chats = JSON.stringify(conversationIds);
+  db.run(sql`
+    update chat_readers set until = max(since, ${now}, ${afterSealed(sql`chat_readers.conversation_id`)})
+    where until is null and conversation_id in (select value from json_each(${chats})) and not exists (
+      select 1 from conversation_members as shown where shown.conversation_id = chat_readers.conversation_id
+      and shown.user_id = chat_readers.user_id and left_at is null)`);
+  // In a chat that is new to this phone nothing was written here yet, so its people are taken as they come.
+  db.run(sql`
+    insert into chat_readers (conversation_id, user_id, since)
+    select shown.conversation_id, shown.user_id, iif(
+      exists (select 1 from chat_readers as known where known.conversation_id = shown.conversation_id),
+      max(${now}, ${afterSealed(sql`shown.conversation_id`)}, coalesce((
+        select max(until) + 1 from chat_readers as earlier
+        where earlier.conversation_id = shown.conversation_id and earlier.user_id = shown.user_id), 0)),
+      min(${now}, joined_at))
+    from conversation_members as shown
+    where left_at is null and conversation_id in (select value from json_each(${chats})) and not exists (
+      select 1 from chat_readers as present where present.conversation_id = shown.conversation_id
+      and present.user_id = shown.user_id and until is null)`);
+}
+
+function afterSealed(conversationId: ReturnType<typeof sql>) {
+  return sql`coalesce((
+    select max(json_extract(sealed_at, '$[#-1]')) + 1 from sender_keys
+    where sender_keys.conversation_id = ${conversationId}), 0)`;
+}
+
+/**
+ * The timeline tells that somebody joined, mostly after a view has shown them. They may ask for what was sealed for
+ * the chat without knowing of them, and for the recent past where it was handed over.
+ */
+export function noteJoining(db: AppDatabase, conversationId: string, userId: string, sharesHistory: boolean) {
+  const isPresent = and(isIn(conversationId), eq(chatReaders.userId, userId), isNull(chatReaders.until));
+  const away = db.select({ since: kv.value }).from(kv).where(eq(kv.key, SEALED_AWAY)).get();
+  const { since } = chatReaders;
+  const toldSince = sharesHistory
+    ? sql`${since} - ${SHARED_HISTORY_MS}`
+    : sql`min(${since}, ${Number(away?.since ?? Number.MAX_SAFE_INTEGER)}) - ${ON_THE_WAY_MS}`;
+  db.update(chatReaders).set({ toldSince }).where(isPresent).run();
+}
+
+/** Whether the person here has read in the timeline that somebody joined. */
+export function isJoiningSeen(db: AppDatabase, conversationId: string, userId: string): boolean {
+  const isPresent = and(isIn(conversationId), eq(chatReaders.userId, userId), isNull(chatReaders.until));
+  if (typeof db.select().from(chatReaders).where(isPresent).get()?.toldSince !== "number") return false;
+  const isUnread = and(
+    eq(messages.conversationId, conversationId),
+    eq(messages.kind, "system"),
+    sql`${messages.content} ->> '$.event' = 'member.added'`,
+    sql`${messages.content} ->> '$.userId' = ${userId}`,
+    gt(messages.seq, conversations.myReadSeq),
+  );
+  const isChat = eq(conversations.id, messages.conversationId);
+  const notices = db.select({ id: messages.id }).from(messages).innerJoin(conversations, isChat);
+  return notices.where(isUnread).get() === undefined;
+}
+
+/** Something is sealed while nobody tells this phone who joins. */
+export function noteSealedAway(db: AppDatabase) {
+  db.insert(kv)
+    .values({ key: SEALED_AWAY, value: String(Date.now()) })
+    .onConflictDoNothing()
+    .run();
+}
+
+/** All that was missed is known by now. */
+export function forgetSealedAway(db: AppDatabase) {
+  db.delete(kv).where(eq(kv.key, SEALED_AWAY)).run();
+}
+
+/** The time for what is sealed in the chat now. */
+export function timeInChat(db: AppDatabase, conversationId: string, now = Date.now()): number {
+  const { since, until } = chatReaders;
+  const changes = db
+    .select({ came: max(since), left: max(until) })
+    .from(chatReaders)
+    .where(isIn(conversationId))
+    .get();
+  return Math.max(now, changes?.came ?? 0, changes?.left ?? 0);
+}
+
+/** Whom this phone showed in the chat at that time. */
+export function readersAt(db: AppDatabase, conversationId: string, time: number): Set<string> {
+  const stays = db.select().from(chatReaders).where(isIn(conversationId)).all();
+  return new Set(stays.filter((stay) => covers(stay, time)).map(({ userId }) => userId));
+}
+
+/**
+ * From which position on a person may have an own sender key: all that it sealed from there was sealed while this
+ * phone showed them. The next position when that is nothing.
+ */
+export function firstPositionFor(
+  db: AppDatabase,
+  key: typeof senderKeys.$inferSelect,
+  userId: string,
+  isAsked: boolean,
+): number {
+  const next = key.nextIteration ?? key.baseIteration;
+  const times = key.sealedAt ?? [];
+  const stays = db
+    .select()
+    .from(chatReaders)
+    .where(and(isIn(key.conversationId), eq(chatReaders.userId, userId)))
+    .all()
+    .map((stay) => (isAsked && stay.toldSince !== null ? { ...stay, since: stay.toldSince } : stay));
+  let first = next;
+  while (first > key.baseIteration) {
+    const sealedAt = times.at(first - 1 - next) ?? key.createdAt;
+    if (!stays.some((stay) => covers(stay, sealedAt))) break;
+    first--;
+  }
+  return first;
+}
+
+function covers({ since, until }: Pick<Stay, "since" | "until">, time: number) {
+  return since <= time && (until === null || time < until);
+}
+
+function isIn(conversationId: string) {
+  return eq(chatReaders.conversationId, conversationId);
+}
