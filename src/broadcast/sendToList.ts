@@ -2,10 +2,9 @@ import { db } from "../db/connection";
 import { getUser } from "../db/peopleQueries";
 import { directChatWith } from "../db/sharedChats";
 import { ApiError } from "../foundation/api";
-import { api } from "../foundation/endpoints";
 import { t, tn } from "../foundation/i18n";
+import { directChatId } from "../people/directChatId";
 import { getEngine } from "../sync/engineInUse";
-import { storeChat } from "../sync/storeChat";
 import { toast } from "../ui/toast";
 import { type BroadcastList, useBroadcastStore } from "./broadcastStore";
 
@@ -75,9 +74,7 @@ export function noteSent(
 
 async function startChat(userId: string, meId: string): Promise<string> {
   try {
-    const chat = await api.conversations.createDirect(userId);
-    storeChat(chat, meId);
-    return chat.id;
+    return await directChatId(userId, meId);
   } catch (error) {
     // Perhaps only the answer got lost: the socket brings the new chat, too.
     const chat = directChatWith(db, meId, userId);

@@ -1,12 +1,11 @@
 import { router } from "expo-router";
 import { useState } from "react";
 import { StyleSheet, Text, View } from "react-native";
-import { api } from "../foundation/endpoints";
 import { errorMessage } from "../foundation/errorMessage";
 import { t } from "../foundation/i18n";
 import { goToChat } from "../links/goToChat";
+import { directChatId } from "../people/directChatId";
 import { ROW_FOCUS } from "../platform/RowKeys";
-import { storeChat } from "../sync/storeChat";
 import { Avatar } from "../ui/Avatar";
 import { Icon } from "../ui/Icon";
 import { PressableScale } from "../ui/PressableScale";
@@ -78,9 +77,8 @@ function MessageButton({ userId, meId, name, look, hold }: MessageButtonProps) {
   const openChat = async () => {
     setBusy(true);
     try {
-      const chat = await api.conversations.createDirect(userId);
-      storeChat(chat, meId);
-      if (isInFront()) goToChat(chat.id);
+      const chatId = await directChatId(userId, meId);
+      if (isInFront()) goToChat(chatId);
     } catch (error) {
       toast(errorMessage(error), "error");
     } finally {

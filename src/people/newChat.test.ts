@@ -1,9 +1,11 @@
 import { beforeEach, expect, test, vi } from "vitest";
+import { db } from "../db/connection";
+import { addMember } from "../db/testing/rows";
 import { ApiError } from "../foundation/api";
 import { api } from "../foundation/endpoints";
-import { conversationView } from "../sync/testing/records";
+import { conversationView, memberView } from "../sync/testing/records";
 import { useAskStore } from "../ui/ask";
-import { startGroup } from "./newChat";
+import { startDirect, startGroup } from "./newChat";
 
 const made = conversationView();
 const refused = new ApiError(403, "forbidden", "Not allowed");
@@ -18,6 +20,23 @@ beforeEach(() => {
 function told() {
   return useAskStore.getState().asked.map(({ question }) => question.title);
 }
+
+test("a direct chat is with whom it was asked for", async () => {
+  const [me, ben, eve] = ["me", "ben", "eve"];
+  const answer = (kind: "direct" | "group", ...people: string[]) => {
+    const members = people.map((userId) => memberView(userId));
+    vi.spyOn(api.conversations, "createDirect").mockResolvedValue({ ...made, kind, members });
+    return startDirect(ben, me);
+  };
+  expect(await answer("direct", me, ben)).toBe(made.id);
+  for (const people of [[me, eve], [me, ben, eve], [me]])
+    expect(await answer("direct", ...people)).toBeNull();
+  expect(await answer("group", me, ben)).toBeNull();
+  // One that this phone shows with somebody else.
+  addMember(db, made.id, eve);
+  expect(await answer("direct", me, ben)).toBeNull();
+  expect(told()).toEqual(Array(5).fill("Could not start chat"));
+});
 
 test("a group that could not be put into its community is there all the same", async () => {
   vi.spyOn(api.conversations, "setInCommunity").mockRejectedValue(refused);

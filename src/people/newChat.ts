@@ -4,6 +4,7 @@ import { t } from "../foundation/i18n";
 import type { ConversationView } from "../model/views";
 import { storeChat } from "../sync/storeChat";
 import { tell } from "../ui/ask";
+import { directChatId } from "./directChatId";
 import { GROUP_KINDS, type GroupKind } from "./groupKinds";
 
 // Both answer the id of the chat to open, or null once they have told why there is none.
@@ -15,9 +16,7 @@ export async function startDirect(
   problem = t("Could not start chat"),
 ): Promise<string | null> {
   try {
-    const chat = await api.conversations.createDirect(userId);
-    storeChat(chat, meId);
-    return chat.id;
+    return await directChatId(userId, meId);
   } catch (error) {
     void tell(problem, errorMessage(error));
     return null;

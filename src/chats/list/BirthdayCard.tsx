@@ -2,12 +2,11 @@ import { useState } from "react";
 import { StyleSheet, View } from "react-native";
 import Animated, { FadeInDown } from "react-native-reanimated";
 import type { User } from "../../db/peopleQueries";
-import { api } from "../../foundation/endpoints";
 import { errorMessage } from "../../foundation/errorMessage";
 import { t } from "../../foundation/i18n";
 import { goToChat, pageInFront } from "../../links/goToChat";
+import { directChatId } from "../../people/directChatId";
 import { useDraftStore } from "../../sync/drafts";
-import { storeChat } from "../../sync/storeChat";
 import { Avatar } from "../../ui/Avatar";
 import { ILLUSTRATIONS } from "../../ui/art";
 import { tell } from "../../ui/ask";
@@ -84,15 +83,14 @@ function Card({ people, meId }: { people: User[]; meId: string }) {
 /** The chat, with a wish in its composer unless something stands there already. */
 async function openWithWish(person: User, meId: string) {
   const [page, drafts] = [pageInFront(), useDraftStore.getState().byConversation];
-  const chat = await api.conversations.createDirect(person.id);
-  storeChat(chat, meId);
+  const chatId = await directChatId(person.id, meId);
   const { byConversation, set } = useDraftStore.getState();
   // In wide windows the card stands beside an open chat, and the person may have gone on writing there.
   if (pageInFront() !== page || byConversation !== drafts) return;
-  if (!byConversation[chat.id]) {
-    set(chat.id, { text: t("Happy birthday, {value}! 🎉🎂", { value: firstName(person) }), replyToId: null });
+  if (!byConversation[chatId]) {
+    set(chatId, { text: t("Happy birthday, {value}! 🎉🎂", { value: firstName(person) }), replyToId: null });
   }
-  goToChat(chat.id);
+  goToChat(chatId);
 }
 
 function titleFor(names: string[]): string {
