@@ -448,7 +448,13 @@ export const SCREENS: TourScreen[] = [
   },
   { name: "devices", as: "p001", path: "/devices", shows: "Link a computer" },
   { name: "passkeys", as: "p001", path: "/passkeys", shows: "Passkeys" },
-  { name: "phrase-check", as: "p001", path: "/phrase-check", shows: "I can't find it" },
+  {
+    name: "phrase-check",
+    as: "p001",
+    path: "/phrase-check",
+    taps: ["Check your recovery phrase"],
+    shows: "I can't find it",
+  },
   {
     name: "photo",
     as: "p001",

@@ -27,6 +27,7 @@ interface StoredSession {
 
 /** Fixed for the life of the process, like the database: an answer that comes late never reaches another account. */
 const STORED_AS = slotKey("e2ee");
+const ASIDE_AS = slotKey("e2eeAside");
 
 let current: E2eeSession | null = null;
 /** Being stored, and current from then on. */
@@ -59,8 +60,17 @@ export function sessionFrom(
 }
 
 /** The session kept for this user. What cannot be read counts as none, but a failing store is the caller's. */
-export async function readStored(userId: string): Promise<E2eeSession | null> {
-  const text = await inTurn(() => secureStorage.get(STORED_AS));
+export function readStored(userId: string): Promise<E2eeSession | null> {
+  return read(STORED_AS, userId);
+}
+
+/** The session that was put aside for this user. */
+export function readAside(userId: string): Promise<E2eeSession | null> {
+  return read(ASIDE_AS, userId);
+}
+
+async function read(name: string, userId: string): Promise<E2eeSession | null> {
+  const text = await inTurn(() => secureStorage.get(name));
   if (text === null) return null;
   try {
     const stored: StoredSession = JSON.parse(text);
@@ -74,26 +84,40 @@ export async function readStored(userId: string): Promise<E2eeSession | null> {
 
 /**
  * Current only once it is stored: a session that a restart forgets would lose the keys made with it. When it is
- * cleared meanwhile, it never becomes current.
+ * cleared meanwhile, it never becomes current. It takes the place of the one put aside.
  */
 export async function saveSession(session: E2eeSession) {
-  const stored: StoredSession = {
-    v: 1,
-    userId: session.userId,
-    deviceId: session.deviceId,
-    identity: toB64(session.identity.secretKey),
-    device: toB64(session.device.secretKey),
-    entropy: toB64(session.entropy),
-  };
   upcoming = session;
-  await inTurn(() => secureStorage.set(STORED_AS, JSON.stringify(stored)));
+  await inTurn(async () => {
+    await secureStorage.set(STORED_AS, textOf(session));
+    await secureStorage.delete(ASIDE_AS);
+  });
   if (upcoming === session) setSession(session);
+}
+
+/** For keys that the service doesn't show any more, perhaps only for a while. Nobody else may have them. */
+export async function putAside(session: E2eeSession) {
+  upcoming = null;
+  setSession(null);
+  await inTurn(async () => {
+    await secureStorage.set(ASIDE_AS, textOf(session));
+    await secureStorage.delete(STORED_AS);
+  });
 }
 
 export async function clearSession() {
   upcoming = null;
   setSession(null);
-  await inTurn(() => secureStorage.delete(STORED_AS));
+  await inTurn(() => Promise.all([STORED_AS, ASIDE_AS].map((name) => secureStorage.delete(name))));
+}
+
+function textOf({ userId, deviceId, identity, device, entropy }: E2eeSession): string {
+  const secrets = [identity.secretKey, device.secretKey, entropy].map(toB64);
+  const stored: StoredSession = {
+    ...{ v: 1, userId, deviceId },
+    ...{ identity: secrets[0]!, device: secrets[1]!, entropy: secrets[2]! },
+  };
+  return JSON.stringify(stored);
 }
 
 let lastAccess: Promise<unknown> = Promise.resolve();

@@ -29,9 +29,9 @@ test.each([
   expect(useLockStore.getState().authenticating).toBe(false); // or nobody could be asked again
 });
 
-test("nobody is asked to turn it off", async () => {
-  const authenticate = vi.spyOn(deviceLock, "authenticate");
+test.each([true, false])("only the owner turns it off (the owner: %s)", async (isOwner) => {
+  vi.spyOn(deviceLock, "authenticate").mockResolvedValue(isOwner);
   usePrefsStore.getState().set({ appLock: true });
   await toggleAppLock(false);
-  expect([usePrefsStore.getState().appLock, authenticate.mock.calls]).toEqual([false, []]);
+  expect(usePrefsStore.getState().appLock).toBe(!isOwner);
 });

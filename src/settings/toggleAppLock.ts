@@ -1,15 +1,21 @@
 import { errorMessage } from "../foundation/errorMessage";
 import { t } from "../foundation/i18n";
 import { usePrefsStore } from "../foundation/prefs";
-import { askForOwner } from "../locks/confirmOwner";
+import { askForOwner, confirmOwner } from "../locks/confirmOwner";
 import { tellNoScreenLock } from "../locks/tellNoScreenLock";
 import { deviceLock } from "../platform/deviceLock";
 import { tell } from "../ui/ask";
 
-/** On only for who can open it again: the phone has a lock, and its owner is the one who asks. */
+/**
+ * On only for who can open it again: the phone has a lock, and its owner is the one who asks. Off likewise: a minute
+ * with the open app must not open it for good.
+ */
 export async function toggleAppLock(isOn: boolean) {
   const { set } = usePrefsStore.getState();
-  if (!isOn) return set({ appLock: false });
+  if (!isOn) {
+    if (await confirmOwner(t("Confirm to turn off App lock"))) set({ appLock: false });
+    return;
+  }
   try {
     if (!(await deviceLock.isSetUp())) {
       void tellNoScreenLock();

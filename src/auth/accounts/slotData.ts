@@ -8,7 +8,7 @@ import { pictureCache } from "../../platform/pictureCache";
 import { parseUser } from "../storedSignIn";
 
 /** Everything that is stored for one account. */
-const SECRETS = ["token", "deviceId", "me", "apiUrl", "e2ee", "liveShareWindow"];
+const SECRETS = ["token", "deviceId", "me", "apiUrl", "e2ee", "e2eeAside", "liveShareWindow"];
 
 export async function meOf(slot: string): Promise<Me | null> {
   return parseUser(await secureStorage.get(slotKey("me", slot)).catch(() => null));

@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { type ReactNode, useEffect, useState } from "react";
 import { StyleSheet, View } from "react-native";
 import { t } from "../../foundation/i18n";
 import { Button } from "../../ui/Button";
@@ -9,7 +9,7 @@ import { ThemedText } from "../../ui/Text";
 import { Radius, Spacing, useTheme } from "../../ui/theme";
 import { useAttempt } from "../../ui/useAttempt";
 import { KeySetupError } from "./KeySetupError";
-import { draftKeys, type KeyDraft, turnOnEncryption } from "./keySetup";
+import { draftKeys, earlierKeys, type KeyDraft, turnOnEncryption } from "./keySetup";
 import { PhraseQuiz, usePhraseQuiz } from "./PhraseQuiz";
 import { failureMessage } from "./restoreMessage";
 import { WordGrid } from "./WordGrid";
@@ -29,7 +29,11 @@ export function CreateKeys({ startOver = false, onOvertaken, onDone }: CreateKey
   const [draft] = useState(draftKeys);
   switch (step) {
     case "intro":
-      return <Intro startOver={startOver} onNext={() => setStep("phrase")} />;
+      return (
+        <Intro startOver={startOver} onNext={() => setStep("phrase")}>
+          {startOver && <EarlierKeys onOvertaken={onOvertaken} onBack={() => setStep("done")} />}
+        </Intro>
+      );
     case "phrase":
       return <ShowPhrase words={draft.words} onNext={() => setStep("confirm")} />;
     case "confirm":
@@ -46,7 +50,14 @@ export function CreateKeys({ startOver = false, onOvertaken, onDone }: CreateKey
   }
 }
 
-function Intro({ startOver, onNext }: { startOver: boolean; onNext: () => void }) {
+interface IntroProps {
+  startOver: boolean;
+  onNext: () => void;
+  /** Another way to go on. */
+  children: ReactNode;
+}
+
+function Intro({ startOver, onNext, children }: IntroProps) {
   return (
     <GateLayout
       icon="lock-closed"
@@ -58,7 +69,12 @@ function Intro({ startOver, onNext }: { startOver: boolean; onNext: () => void }
               "Tolvex now locks your messages on your phone before they leave. Only the people in the chat can open them. Not us, not anyone else.",
             )
       }
-      footer={<Button title={t("Create my recovery phrase")} size="lg" icon="key" onPress={onNext} />}
+      footer={
+        <>
+          <Button title={t("Create my recovery phrase")} size="lg" icon="key" onPress={onNext} />
+          {children}
+        </>
+      }
     >
       <GatePoint
         icon="chatbubbles"
@@ -77,6 +93,46 @@ function Intro({ startOver, onNext }: { startOver: boolean; onNext: () => void }
       />
     </GateLayout>
   );
+}
+
+interface EarlierKeysProps {
+  onOvertaken?: () => void;
+  onBack: () => void;
+}
+
+/** Somebody else may have set the account up anew. Friends then see the keys again that they know. */
+function EarlierKeys({ onOvertaken, onBack }: EarlierKeysProps) {
+  const [keys, setKeys] = useState<Awaited<ReturnType<typeof earlierKeys>>>(null);
+  const { running, error, attempt } = useAttempt<"turnOn">(failureMessage);
+  useEffect(() => {
+    earlierKeys().then(setKeys, () => {}); // then there are only new ones
+  }, []);
+  if (!keys) return null;
+  return (
+    <>
+      <Button
+        title={t("Use this phone's earlier keys")}
+        variant="secondary"
+        loading={running !== null}
+        onPress={() =>
+          attempt("turnOn", async () => {
+            await turnOn(keys, onOvertaken);
+            onBack();
+          })
+        }
+      />
+      {error && <GateError text={error} />}
+    </>
+  );
+}
+
+async function turnOn(keys: Parameters<typeof turnOnEncryption>[0], onOvertaken?: () => void) {
+  try {
+    await turnOnEncryption(keys);
+  } catch (failure) {
+    if (failure instanceof KeySetupError && failure.code === "overtaken") onOvertaken?.();
+    throw failure;
+  }
 }
 
 function ShowPhrase({ words, onNext }: { words: string[]; onNext: () => void }) {
@@ -133,14 +189,9 @@ function ConfirmPhrase({ draft, onBack, onOvertaken, onConfirmed }: ConfirmPhras
   const { running, error, attempt } = useAttempt<"turnOn">(failureMessage);
   const isBusy = running !== null;
 
-  const turnOn = () =>
+  const confirm = () =>
     attempt("turnOn", async () => {
-      try {
-        await turnOnEncryption(draft);
-      } catch (failure) {
-        if (failure instanceof KeySetupError && failure.code === "overtaken") onOvertaken?.();
-        throw failure;
-      }
+      await turnOn(draft, onOvertaken);
       onConfirmed();
     });
 
@@ -157,7 +208,7 @@ function ConfirmPhrase({ draft, onBack, onOvertaken, onConfirmed }: ConfirmPhras
             icon="lock-closed"
             disabled={!quiz.complete}
             loading={isBusy}
-            onPress={turnOn}
+            onPress={confirm}
           />
           <Button title={t("Show the words again")} variant="ghost" disabled={isBusy} onPress={onBack} />
         </>

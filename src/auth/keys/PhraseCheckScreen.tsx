@@ -35,6 +35,7 @@ export function PhraseCheckScreen() {
 
 function Check({ words }: { words: string[] }) {
   const quiz = usePhraseQuiz(words);
+  const [isOwner, setOwner] = useState(false);
   const [result, setResult] = useState<"passed" | "rewrite" | null>(null);
   const [isRevealed, setRevealed] = useState(false);
 
@@ -51,7 +52,9 @@ function Check({ words }: { words: string[] }) {
   useEffect(
     () =>
       appState.onChange((phase) => {
-        if (phase !== "active") setRevealed(false);
+        if (phase === "active") return;
+        setRevealed(false);
+        setOwner(false);
       }),
     [],
   );
@@ -65,12 +68,33 @@ function Check({ words }: { words: string[] }) {
 
   if (result === "passed") return <Passed />;
   if (result === "rewrite") return <Rewrite words={words} isRevealed={isRevealed} onReveal={reveal} />;
+  if (!isOwner) {
+    return <Start onStart={async () => setOwner(await confirmOwner(t("Check your recovery phrase")))} />;
+  }
   return <Quiz words={words} quiz={quiz} onGiveUp={reveal} />;
 }
 
 function planNextCheck(isPassed: boolean) {
   const { phraseCheck, set } = usePrefsStore.getState();
   set({ phraseCheck: nextPhraseCheck(phraseCheck, isPassed, Date.now()) });
+}
+
+/** The questions give the words away to whoever may guess for long enough. */
+function Start({ onStart }: { onStart: () => void }) {
+  return (
+    <>
+      <Intro />
+      <Button title={t("Check your recovery phrase")} icon="checkmark-done" onPress={onStart} />
+    </>
+  );
+}
+
+function Intro() {
+  return (
+    <Head icon="key" title={t("Do you still have your recovery phrase?")}>
+      {t("Get the 12 words you wrote down, and tap the right one for each number.")}
+    </Head>
+  );
 }
 
 interface QuizProps {
@@ -82,9 +106,7 @@ interface QuizProps {
 function Quiz({ words, quiz, onGiveUp }: QuizProps) {
   return (
     <>
-      <Head icon="key" title={t("Do you still have your recovery phrase?")}>
-        {t("Get the 12 words you wrote down, and tap the right one for each number.")}
-      </Head>
+      <Intro />
       <PhraseQuiz words={words} state={quiz} />
       {quiz.misses >= TOO_MANY_MISSES && (
         <GateError text={t("Those don't match. Check the order of the words you wrote down.")} />

@@ -2,6 +2,7 @@ import { useEffect, useRef, useState } from "react";
 import { StyleSheet, View } from "react-native";
 import { randomPhraseWord } from "../../crypto/recovery";
 import { t } from "../../foundation/i18n";
+import { useScreenCaptureBlock } from "../../locks/capture";
 import { haptics } from "../../platform/haptics";
 import { Icon } from "../../ui/Icon";
 import { PressableScale } from "../../ui/PressableScale";
@@ -61,6 +62,7 @@ interface PhraseQuizProps {
 
 export function PhraseQuiz({ words, state, disabled = false }: PhraseQuizProps) {
   const { quiz, found, miss, pick } = state;
+  useScreenCaptureBlock(); // each question shows one of the words
   return (
     <View style={styles.quiz}>
       {quiz.map(({ position, choices }) => (
@@ -73,7 +75,7 @@ export function PhraseQuiz({ words, state, disabled = false }: PhraseQuizProps) 
               <Choice
                 key={word}
                 word={word}
-                label={t("Word {value}: {choice}", { value: position + 1, choice: word })}
+                position={position}
                 isFound={found.has(position) && word === words[position]}
                 isMiss={miss?.position === position && miss.word === word}
                 onPress={() => !disabled && pick(position, word)}
@@ -88,20 +90,23 @@ export function PhraseQuiz({ words, state, disabled = false }: PhraseQuizProps) 
 
 interface ChoiceProps {
   word: string;
-  label: string;
+  position: number;
   isFound: boolean;
   isMiss: boolean;
   onPress: () => void;
 }
 
-function Choice({ word, label, isFound, isMiss, onPress }: ChoiceProps) {
+function Choice({ word, position, isFound, isMiss, onPress }: ChoiceProps) {
   const theme = useTheme();
   const border = isFound ? theme.success : isMiss ? theme.danger : theme.border;
+  const named = { value: position + 1, choice: word };
   return (
     <PressableScale
       accessibilityRole="button"
-      accessibilityLabel={label}
-      accessibilityState={{ selected: isFound }}
+      // In a browser, a button can't be selected.
+      accessibilityLabel={
+        isFound ? t("Word {value}: {choice}, correct", named) : t("Word {value}: {choice}", named)
+      }
       scaleTo={0.95}
       onPress={onPress}
       style={[styles.choice, { backgroundColor: theme.surface, borderColor: border }]}

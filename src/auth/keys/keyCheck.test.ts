@@ -7,6 +7,7 @@ import { sealBackup } from "../../crypto/recovery";
 import {
   type E2eeSession,
   e2eeSession,
+  readAside,
   readStored,
   saveSession,
   sessionFrom,
@@ -23,7 +24,9 @@ import type { SyncEngine } from "../../sync/engine";
 import { setEngineInUse } from "../../sync/engineInUse";
 import { PublishedKeys, playKeyService, signIn, signOut } from "../testing/keyService";
 import { checkKeys, onStaleKeys } from "./keyCheck";
-import { noteKeysInDatabase, RESTORE_PENDING, SETUP_PENDING, setMarker } from "./keyMarkers";
+import { marker, noteKeysInDatabase, RESTORE_PENDING, SETUP_PENDING, setMarker } from "./keyMarkers";
+import { identityIn } from "./keyPublishing";
+import { earlierKeys, turnOnEncryption } from "./keySetup";
 import { wereKeysOvertaken } from "./publishedKeys";
 import { watchKeys } from "./watchKeys";
 
@@ -60,11 +63,10 @@ const situations = keys(LOCAL).flatMap((local) =>
 
 type Situation = (typeof situations)[number];
 
-/** In words: an interrupted set-up is finished only where the service shows what it showed then, or these keys. */
+/** In words: an interrupted set-up takes the place of other keys only where the service still shows those. */
 function expectedStatus({ local, service, setup }: Situation) {
-  const resumes =
-    (setup === "fromNothing" && service === "none") || (setup === "overOthers" && service === "other");
-  const hasKeys = local !== "none" && (service === "own" || (local === "own" && resumes));
+  const resumes = local === "own" && setup === "overOthers" && service === "other";
+  const hasKeys = local !== "none" && (service !== "other" || resumes);
   if (hasKeys) return "ready";
   return service === "none" ? "setup" : "restore";
 }
@@ -106,6 +108,7 @@ describe.each(situations)(
         await settle();
         expect([wait, useE2eeStore.getState().status]).toEqual([wait, "setup"]);
         expect([e2eeSession(), await readStored(ana), markers()]).toEqual([null, null, {}]);
+        expect(await readAside(ana)).toBeNull();
         expect(published.get(bensPhone)).toEqual(new PublishedKeys());
       }
     });
@@ -117,14 +120,19 @@ async function expectOutcome(situation: Situation) {
   expect(useE2eeStore.getState().status).toBe(status);
   const stored = await readStored(ana);
   expect(stored).toEqual(e2eeSession());
-  if (status !== "ready") return expect(stored).toBeNull();
+  if (status !== "ready") {
+    expect(stored).toBeNull();
+    expect(await readAside(ana)).toEqual(LOCAL[situation.local]);
+    return;
+  }
 
   const account = published.get(phone)!;
   expect(stored).toMatchObject({ deviceId: phone, identity: OWN.identity, entropy: OWN.entropy });
   expect(account.identityKey).toBe(toB64(OWN.identity.publicKey));
   expect(account.identity).not.toBeNull();
   expect(account.devices.get(phone)?.publicKey).toBe(toB64(stored!.device.publicKey));
-  expect(markers()).toEqual({ "e2ee.db": `${ana}:${phone}` });
+  expect(markers()).toMatchObject({ "e2ee.db": `${ana}:${phone}` });
+  expect([marker(SETUP_PENDING), marker(RESTORE_PENDING)]).toEqual([null, null]);
 }
 
 test.each([
@@ -175,13 +183,36 @@ test("finds out at once that the account was set up anew elsewhere", async () =>
   await arrange({ local: "own", service: "own", setup: "finished", database: "complete" });
   await checkKeys();
   expect(useE2eeStore.getState().status).toBe("ready");
-  publish(published.get(phone)!, OTHER);
+  const account = published.get(phone)!;
+  publish(account, OTHER);
   onStaleKeys();
   await settle();
   expect([useE2eeStore.getState().status, wereKeysOvertaken()]).toEqual(["restore", true]);
+
+  // Or the service only said so.
+  publish(account, OWN);
+  await checkKeys();
+  expect(useE2eeStore.getState().status).toBe("ready");
+  expect(e2eeSession()).toMatchObject({ identity: OWN.identity, entropy: OWN.entropy });
+
+  // Who starts over can have the keys back that friends have compared.
+  publish(account, OTHER);
+  await checkKeys();
+  await turnOnEncryption((await earlierKeys())!);
+  expect(account.identityKey).toBe(toB64(OWN.identity.publicKey));
+  expect(await earlierKeys()).toBeNull();
 });
 
-test("what waited for the keys leaves with them, and never in the clear because the service forgot them", async () => {
+test("the phrase opens the account again after another device's backup took the place of its own", async () => {
+  await arrange({ local: "own", service: "own", setup: "finished", database: "complete" });
+  const account = published.get(phone)!;
+  publish(account, OTHER);
+  account.identityKey = toB64(OWN.identity.publicKey);
+  await checkKeys();
+  expect(identityIn(account.identity, OWN)).toEqual(OWN.identity.secretKey);
+});
+
+test("what waited for the keys leaves with them, and never in the clear because the service shows others", async () => {
   const retryNow = vi.fn();
   setEngineInUse({ retryNow } as Partial<SyncEngine> as SyncEngine);
   await arrange({ local: "own", service: "own", setup: "finished", database: "complete" });
@@ -189,9 +220,9 @@ test("what waited for the keys leaves with them, and never in the clear because 
   expect(retryNow).toHaveBeenCalled();
   setEngineInUse(null);
 
-  published.set(phone, new PublishedKeys());
+  publish(published.get(phone)!, OTHER);
   await checkKeys();
-  expect(useE2eeStore.getState().status).toBe("setup");
+  expect(useE2eeStore.getState().status).toBe("restore");
   await expect(sealsMedia(uuidv7())).rejects.toThrow("Set up encryption to send here");
 });
 

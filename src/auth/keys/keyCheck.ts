@@ -3,9 +3,10 @@ import { useE2eeStore } from "../../crypto/e2eeStore";
 import { markAllForBackup } from "../../crypto/keyBackup";
 import { agreementKeyPair, toB64 } from "../../crypto/primitives";
 import {
-  clearSession,
   type E2eeSession,
   e2eeSession,
+  putAside,
+  readAside,
   readStored,
   saveSession,
   sessionFrom,
@@ -13,8 +14,10 @@ import {
 } from "../../crypto/session";
 import { db } from "../../db/connection";
 import { ApiError } from "../../foundation/api";
-import type { MyKeysResponse } from "../../model/keys";
+import { api } from "../../foundation/endpoints";
+import { KeyBackupPage, type MyKeysResponse } from "../../model/keys";
 import {
+  BACKUP_OPENS,
   dropMarkers,
   isRestoreDue,
   marker,
@@ -27,6 +30,7 @@ import { type KeyOwner, keyOwner } from "./keyOwner";
 import {
   afterReady,
   goReady,
+  identityIn,
   publishDevice,
   publishKeys,
   putIdentityBackup,
@@ -83,7 +87,7 @@ async function runCheck(owner: KeyOwner) {
 
 interface LocalKeys {
   session: E2eeSession;
-  /** Else they were made for an earlier sign-in of the same user. */
+  /** Else they were made for an earlier sign-in of the same user, or put aside. */
   isOfThisDevice: boolean;
 }
 
@@ -104,7 +108,9 @@ async function findLocalKeys(owner: KeyOwner): Promise<LocalKeys | null> {
     } else {
       useE2eeStore.getState().setStatus("checking");
     }
-    return session && { session, isOfThisDevice };
+    if (session) return { session, isOfThisDevice };
+    const aside = await owner.after(readAside(owner.userId));
+    return aside && { session: aside, isOfThisDevice: false };
   } catch (error) {
     // Otherwise the app would open without keys, and send in the clear what it should seal.
     if (owner.isCurrent()) offlineUnlessReady();
@@ -128,7 +134,8 @@ async function askService(owner: KeyOwner, local: LocalKeys | null): Promise<MyK
 /** Whether nothing is left to do. */
 async function settle(owner: KeyOwner, local: LocalKeys | null, published: MyKeysResponse): Promise<boolean> {
   try {
-    const current = local?.isOfThisDevice ? await finishSetup(owner, local.session, published) : published;
+    let current = local?.isOfThisDevice ? await finishSetup(owner, local.session, published) : published;
+    if (local && current.identityKey === null) current = await publishAgain(owner, local.session);
     const isOurs = local && current.identityKey === toB64(local.session.identity.publicKey);
     if (isOurs) await takeUp(owner, local, current);
     else await askForKeys(owner, local, current);
@@ -153,9 +160,18 @@ async function finishSetup(owner: KeyOwner, session: E2eeSession, published: MyK
   return fetchPublished(owner);
 }
 
+/** The service has lost them, perhaps with a copy of itself from before. `takeUp` does the rest. */
+async function publishAgain(owner: KeyOwner, { identity }: E2eeSession) {
+  await owner.after(api.keys.publishIdentity(toB64(identity.publicKey)));
+  return fetchPublished(owner);
+}
+
+/** The person's own keys stay here: that others hold now is the service's word, or that of who has the password. */
 async function askForKeys(owner: KeyOwner, local: LocalKeys | null, published: MyKeysResponse) {
-  if (local) await owner.after(clearSession());
-  if (local && published.identityKey) noteOvertaken(owner);
+  if (local) {
+    await owner.after(putAside(local.session));
+    noteOvertaken(owner);
+  }
   useE2eeStore.getState().setStatus(published.identityKey ? "restore" : "setup");
 }
 
@@ -163,7 +179,7 @@ async function askForKeys(owner: KeyOwner, local: LocalKeys | null, published: M
 async function takeUp(owner: KeyOwner, local: LocalKeys, published: MyKeysResponse) {
   const session = await certify(owner, local, published);
   dropMarkers(SETUP_PENDING);
-  if (!published.hasBackup) {
+  if (!published.hasBackup || !(await doesBackupOpen(owner, session))) {
     await putIdentityBackup(owner, session);
     markAllForBackup(db);
   }
@@ -176,6 +192,17 @@ async function takeUp(owner: KeyOwner, local: LocalKeys, published: MyKeysRespon
   const hasNews = isDue || !local.isOfThisDevice || useE2eeStore.getState().status !== "ready";
   if (hasNews) goReady(owner);
   else holdBackups(false);
+}
+
+/** Where two devices made keys at once, the backup can hold those of the other: no phrase would open the account. */
+async function doesBackupOpen(owner: KeyOwner, session: E2eeSession): Promise<boolean> {
+  const identityKey = toB64(session.identity.publicKey);
+  if (marker(BACKUP_OPENS) === identityKey) return true;
+  const { identity } = KeyBackupPage.parse(await owner.after(api.keys.backup()));
+  const opens =
+    toB64(identityIn(identity, session) ?? new Uint8Array()) === toB64(session.identity.secretKey);
+  if (opens) setMarker(BACKUP_OPENS, identityKey);
+  return opens;
 }
 
 /** The session under which the service knows this device. */

@@ -9,9 +9,11 @@ import { kv } from "../../db/schema/queues";
  *   showed when they were made, or `NO_IDENTITY`.
  * - `RESTORE_PENDING`: a restore from the backup has begun and not ended.
  * - `KEYS_IN_DATABASE`: the device whose sender keys the database holds.
+ * - `BACKUP_OPENS`: the identity key that the recovery phrase was seen to open the backup for.
  */
 export const SETUP_PENDING = "e2ee.setupPending";
 export const RESTORE_PENDING = "e2ee.restorePending";
+export const BACKUP_OPENS = "e2ee.backupOpens";
 export const NO_IDENTITY = "none";
 
 interface KeyOwner {

@@ -8,12 +8,13 @@ import {
 import { useE2eeStore } from "../../crypto/e2eeStore";
 import { markAllForBackup } from "../../crypto/keyBackup";
 import { certifyDevice } from "../../crypto/keyShares";
-import { toB64 } from "../../crypto/primitives";
-import { sealBackup } from "../../crypto/recovery";
+import { fromB64, toB64 } from "../../crypto/primitives";
+import { openBackup, sealBackup } from "../../crypto/recovery";
 import type { E2eeSession } from "../../crypto/session";
 import { db } from "../../db/connection";
 import { api } from "../../foundation/endpoints";
-import type { KeyBackupPage } from "../../model/keys";
+import { isJsonObject } from "../../model/json";
+import type { BackupItem, KeyBackupPage } from "../../model/keys";
 import { maybeEngine } from "../../sync/engineInUse";
 import { dropMarkers, noteKeysInDatabase, RESTORE_PENDING, SETUP_PENDING } from "./keyMarkers";
 import type { KeyOwner } from "./keyOwner";
@@ -21,7 +22,7 @@ import type { KeyOwner } from "./keyOwner";
 // Steps that the key check, the set-up and the restore have in common.
 
 /** The kind of the backup item that holds the identity key. */
-export const IDENTITY = "identity";
+const IDENTITY = "identity";
 
 /** Doing it again with the same session changes nothing, so an interrupted one is simply repeated. */
 export async function publishKeys(owner: KeyOwner, session: E2eeSession) {
@@ -44,6 +45,19 @@ export async function putIdentityBackup(owner: KeyOwner, session: E2eeSession) {
   const record = { s: toB64(session.identity.secretKey) };
   const identity = sealBackup(session.recoveryKey, IDENTITY, session.userId, record);
   await owner.after(api.keys.putBackup({ identity }));
+}
+
+/** The secret half of the identity key, or null when the item was sealed for another phrase. */
+export function identityIn(
+  item: BackupItem | null,
+  { userId, recoveryKey }: Pick<E2eeSession, "userId" | "recoveryKey">,
+): Uint8Array | null {
+  try {
+    const record = item && openBackup(recoveryKey, IDENTITY, userId, item);
+    return isJsonObject(record) && typeof record.s === "string" ? fromB64(record.s) : null;
+  } catch {
+    return null;
+  }
 }
 
 /** With `RESTORE_PENDING` set before: when this doesn't reach its end, the next key check begins it anew. */

@@ -2,25 +2,30 @@ import { openKeyEntry } from "../../crypto/backupEntries";
 import { holdBackups } from "../../crypto/core";
 import { useE2eeStore } from "../../crypto/e2eeStore";
 import { markAllForBackup } from "../../crypto/keyBackup";
-import { agreementKeyPair, fromB64, randomBytes, signingKeyPair, toB64 } from "../../crypto/primitives";
+import { agreementKeyPair, randomBytes, signingKeyPair, toB64 } from "../../crypto/primitives";
 import {
   entropyFromPhrase,
   isRecoveryPhrase,
-  openBackup,
   phraseFromEntropy,
   recoveryKeyFromEntropy,
 } from "../../crypto/recovery";
-import { clearSession, type E2eeSession, e2eeSession, saveSession, sessionFrom } from "../../crypto/session";
+import {
+  clearSession,
+  type E2eeSession,
+  e2eeSession,
+  readAside,
+  saveSession,
+  sessionFrom,
+} from "../../crypto/session";
 import { db } from "../../db/connection";
 import { api } from "../../foundation/endpoints";
 import { msg } from "../../foundation/i18n";
-import { isJsonObject } from "../../model/json";
 import { KeyBackupPage } from "../../model/keys";
 import { type HandoffTarget, type LinkTarget, sealHandoff, sealLink } from "./handoffCodes";
 import { KeySetupError } from "./KeySetupError";
 import { NO_IDENTITY, RESTORE_PENDING, SETUP_PENDING, setMarker } from "./keyMarkers";
 import { type KeyOwner, requireKeyOwner } from "./keyOwner";
-import { goReady, IDENTITY, publishDevice, publishKeys, restoreSenderKeys } from "./keyPublishing";
+import { goReady, identityIn, publishDevice, publishKeys, restoreSenderKeys } from "./keyPublishing";
 import { fetchPublished, lastSeenIdentity, refuseIfOvertaken } from "./publishedKeys";
 
 const ENTROPY_BYTES = 16;
@@ -36,6 +41,13 @@ export interface KeyDraft {
 export function draftKeys(): KeyDraft {
   const entropy = randomBytes(ENTROPY_BYTES);
   return { identitySecret: signingKeyPair().secretKey, entropy, words: wordsOf(entropy) };
+}
+
+/** The keys that this phone had before the service showed others, for who starts over; null when there are none. */
+export async function earlierKeys(): Promise<Omit<KeyDraft, "words"> | null> {
+  const owner = requireKeyOwner();
+  const aside = await owner.after(readAside(owner.userId));
+  return aside && { identitySecret: aside.identity.secretKey, entropy: aside.entropy };
 }
 
 /** May be called again with the same draft after a failure. The keys replace those that the account had. */
@@ -115,12 +127,8 @@ function identityFrom({ identity, entries }: KeyBackupPage, userId: string, entr
     throw new KeySetupError("no-backup", msg("There is no backup to restore on this account."));
   }
   const recoveryKey = recoveryKeyFromEntropy(entropy);
-  try {
-    const record = openBackup(recoveryKey, IDENTITY, userId, identity);
-    if (isJsonObject(record) && typeof record.s === "string") return fromB64(record.s);
-  } catch {
-    // It was sealed for another phrase.
-  }
+  const secretKey = identityIn(identity, { userId, recoveryKey });
+  if (secretKey) return secretKey;
   // Message keys stay in the backup when others take the place of the account's.
   if (entries.some((entry) => openKeyEntry(recoveryKey, entry))) throw oldPhrase();
   throw new KeySetupError("wrong-phrase", msg("That phrase does not unlock this account."));
