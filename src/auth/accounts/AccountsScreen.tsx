@@ -3,7 +3,6 @@ import { useCallback, useState } from "react";
 import { StyleSheet, View } from "react-native";
 import { errorMessage } from "../../foundation/errorMessage";
 import { t } from "../../foundation/i18n";
-import { confirm } from "../../ui/ask";
 import { Button } from "../../ui/Button";
 import { Card } from "../../ui/controls/Card";
 import { Divider } from "../../ui/controls/Divider";
@@ -13,6 +12,7 @@ import { ThemedText } from "../../ui/Text";
 import { Spacing } from "../../ui/theme";
 import { toast } from "../../ui/toast";
 import { AccountRow } from "./AccountRow";
+import { confirmRemoval } from "./confirmRemoval";
 import { addAccount, canAddAccount, type PhoneAccount, phoneAccounts, removeAccount } from "./phoneAccounts";
 import { switchAccount } from "./switchAccount";
 
@@ -34,10 +34,10 @@ export function AccountsScreen() {
     }
   };
 
-  const remove = async ({ slot, me }: PhoneAccount) => {
-    if (!(await isSure(me?.username ?? ""))) return;
+  const remove = async (account: PhoneAccount) => {
+    if (!(await confirmRemoval(account))) return;
     await run(async () => {
-      await removeAccount(slot);
+      await removeAccount(account.slot);
       setBusy(false);
       await load();
     });
@@ -86,17 +86,6 @@ function usePhoneAccounts() {
     }, [load]),
   );
   return { accounts, load };
-}
-
-function isSure(username: string): Promise<boolean> {
-  return confirm({
-    title: t("Remove @{username} from this phone?", { username }),
-    message: t(
-      "It is signed out here, and its chats leave this phone. It stays on your other devices, and you can sign in to it again.",
-    ),
-    action: t("Remove"),
-    destructive: true,
-  });
 }
 
 const styles = StyleSheet.create({ loading: { padding: Spacing.four } });
