@@ -97,6 +97,14 @@ test.each([undefined, { hello: "guest" }])(
   },
 );
 
+test("somebody else's record is nobody's sign-in", async () => {
+  vi.mocked(api.me.get).mockResolvedValue(ben.user);
+  await useAuthStore.getState().hydrate();
+  await useAuthStore.getState().refreshMe();
+  expect(useAuthStore.getState()).toMatchObject({ status: "signedIn", token: ana.token, me: ana.user });
+  expect(await stored("me")).toBe(JSON.stringify(ana.user));
+});
+
 describe("an answer that comes too late", () => {
   test.each([
     ["the user's record", ana.user],

@@ -146,6 +146,8 @@ export const useAuthStore = create<AuthState>()((set, get) => {
       const { token, me: known } = get();
       try {
         const me = ourAnswer(await api.me.get(), "id");
+        // Something in between mixed up its answers. Taken for another sign-in, it would cost this account its chats.
+        if (me.id !== known?.id) return;
         // Something changed while the answer was on its way: it may be from before that.
         if (account.isCurrent() && get().me !== known) return await get().refreshMe();
         await inTurn(async () => {
