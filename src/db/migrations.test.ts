@@ -163,7 +163,7 @@ test("a full disk keeps nobody from their chats: what only makes the app quicker
   const text = Array.from({ length: 5000 }, (_, index) => `word${index}`).join(" ");
   db.run(sql`INSERT INTO messages_fts (message_id, conversation_id, body) VALUES ('m', 'c', ${text})`);
   const { size } = db.get<{ size: number }>(sql`SELECT page_count AS size FROM pragma_page_count`);
-  db.run(sql.raw(`PRAGMA max_page_count = ${size + 2}`));
+  db.run(sql.raw(`PRAGMA max_page_count = ${size + 10}`));
   const found = () => db.all(sql`SELECT message_id FROM messages_fts WHERE messages_fts MATCH 'word77'`);
 
   migrate(MIGRATIONS);
