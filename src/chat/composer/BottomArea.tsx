@@ -1,5 +1,6 @@
 import type { ReactNode } from "react";
 import { StyleSheet, View } from "react-native";
+import { whyClosed } from "../../db/whyClosed";
 import { t } from "../../foundation/i18n";
 import { unblock } from "../../people/blocking";
 import { Button } from "../../ui/Button";
@@ -12,26 +13,17 @@ import { IncomingFiles } from "./IncomingFiles";
 
 /** The composer, or why nothing can be written here. */
 export function BottomArea() {
-  const { conversation, isMissing, otherUser, rights } = useChatFacts();
-  if (isMissing || conversation?.left) return <Panel text={t("You are no longer in this conversation.")} />;
-  if (otherUser?.deleted) return <Panel text={t("This account was deleted.")} />;
-  if (otherUser?.blocked) {
-    const { displayName } = otherUser;
+  const facts = useChatFacts();
+  const { conversation, isMissing, otherUser } = facts;
+  const reason = isMissing ? t("You are no longer in this conversation.") : whyClosed(facts);
+  if (reason) {
+    const isBlocked = otherUser?.blocked && !otherUser.deleted && !conversation?.left;
     return (
-      <Panel text={t("You blocked {displayName}.", { displayName })}>
-        <Button title={t("Unblock")} variant="secondary" onPress={() => void unblock(otherUser)} />
+      <Panel text={reason}>
+        {isBlocked && (
+          <Button title={t("Unblock")} variant="secondary" onPress={() => void unblock(otherUser)} />
+        )}
       </Panel>
-    );
-  }
-  if (conversation?.kind === "group" && conversation.postMessages === "admins" && !rights.admin) {
-    return (
-      <Panel
-        text={
-          conversation.channel
-            ? t("You follow this channel. Only its admins post here.")
-            : t("Only admins can send messages here.")
-        }
-      />
     );
   }
   return (
