@@ -1,6 +1,8 @@
 import { asc } from "drizzle-orm";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { type Device, logIn, startService } from "../../service/testing/people";
+import { acceptChange, setVerified } from "../crypto/identity";
+import { pinIdentity } from "../crypto/identityPins";
 import { db } from "../db/connection";
 import { listUsers } from "../db/peopleQueries";
 import { messages, users } from "../db/schema/chats";
@@ -74,6 +76,16 @@ test("whoever got a chat gets the news, also when the answer about it is lost", 
   });
   expect(await broadcastText(listOf(dan.userId), "Still there?", meId)).toBe(true);
   expect(toast()).toBe("Sent to 1 chat");
+});
+
+test("whoever has a new security code is not reached until the person has looked at it", async () => {
+  pinIdentity(db, ben.userId, "the one that was compared");
+  setVerified(db, ben.userId, true);
+  pinIdentity(db, ben.userId, "another");
+  expect(await broadcastText(listOf(ben.userId, cleo.userId), "It is 4711", meId)).toBe(true);
+  expect(toast()).toBe("Sent to 1 chat · 1 person was not reached");
+  expect(sentTexts().at(-1)?.conversationId).toBe(newChatOf(cleo));
+  acceptChange(db, ben.userId);
 });
 
 test("a list of blocked people gets nothing", async () => {

@@ -4,14 +4,14 @@ import { directChatWith } from "../db/sharedChats";
 import { ApiError } from "../foundation/api";
 import { t, tn } from "../foundation/i18n";
 import { directChatId } from "../people/directChatId";
-import { getEngine } from "../sync/engineInUse";
+import { send, sendErrorIn } from "../sync/send";
 import { toast } from "../ui/toast";
 import { type BroadcastList, useBroadcastStore } from "./broadcastStore";
 
 interface ReachedChats {
   /** In the order of the list. */
   chatIds: string[];
-  /** How many people have no chat yet, and could not get one. */
+  /** How many people could not get a chat, or have a new security code that the person hasn't seen yet. */
   missed: number;
 }
 
@@ -19,19 +19,21 @@ interface ReachedChats {
 export async function broadcastText(list: BroadcastList, text: string, meId: string): Promise<boolean> {
   const { chatIds, missed } = await chatsOfList(list, meId);
   const message = { kind: "text", content: { type: "text", text } } as const;
-  const messageIds = getEngine().sendMessages(
+  const messageIds = send(
     chatIds.map((conversationId) => ({ conversationId, ...message })),
+    meId,
   );
   return noteSent(list, text, chatIds.length, missed, messageIds);
 }
 
 /**
- * Passes over who is blocked or gone; whoever has no chat with this person yet gets one. Fails when that is why nobody
- * can be reached.
+ * Passes over who is blocked or gone, and counts as missed whose code has changed; whoever has no chat with this person
+ * yet gets one. Fails when that is why nobody can be reached.
  */
 export async function chatsOfList({ userIds }: BroadcastList, meId: string): Promise<ReachedChats> {
   const chatIds: string[] = [];
   const failures: unknown[] = [];
+  let held = 0;
   for (const userId of userIds) {
     const user = getUser(db, userId);
     if (!user || user.deleted || user.blocked || userId === meId) continue;
@@ -43,13 +45,15 @@ export async function chatsOfList({ userIds }: BroadcastList, meId: string): Pro
       continue;
     }
     try {
-      chatIds.push(known ?? (await startChat(userId, meId)));
+      const chatId = known ?? (await startChat(userId, meId));
+      if (sendErrorIn(db, chatId, meId)) held++;
+      else chatIds.push(chatId);
     } catch (error) {
       failures.push(error);
     }
   }
   if (chatIds.length === 0 && failures.length > 0) throw failures[0];
-  return { chatIds, missed: failures.length };
+  return { chatIds, missed: failures.length + held };
 }
 
 /** Keeps what went to a list, and says how many got it. False when nobody did. */

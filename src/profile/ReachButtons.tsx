@@ -3,6 +3,8 @@ import { StyleSheet, View } from "react-native";
 import { contactContent } from "../bubbles/sharedContact";
 import { startCall } from "../calls/callActions";
 import { ConversationPicker } from "../chat/actions/ConversationPicker";
+import { SendGuardSheet } from "../chat/security/SendGuardSheet";
+import { useSendQuestion } from "../chat/security/useSendQuestion";
 import { db } from "../db/connection";
 import type { User } from "../db/peopleQueries";
 import { directChatWith } from "../db/sharedChats";
@@ -11,10 +13,11 @@ import { t } from "../foundation/i18n";
 import { goToChat } from "../links/goToChat";
 import type { CallKind } from "../model/enumerations";
 import { startDirect } from "../people/newChat";
-import { getEngine } from "../sync/engineInUse";
+import { send } from "../sync/send";
 import { tell } from "../ui/ask";
 import { Button } from "../ui/Button";
 import { IconButton } from "../ui/IconButton";
+import { whenSheetsSettled } from "../ui/sheets";
 import { Spacing } from "../ui/theme";
 import { toast } from "../ui/toast";
 import { useAttempt } from "../ui/useAttempt";
@@ -31,6 +34,7 @@ export function ReachButtons({ person, meId, usersById }: ReachButtonsProps) {
   const [isSharing, setSharing] = useState(false);
   const { attempt } = useAttempt<"chat">();
   const isInFront = useInFront();
+  const { heldSend, confirmSend } = useSendQuestion(meId);
 
   const inChat = (problem: string, go: (chatId: string) => unknown) =>
     attempt("chat", async () => {
@@ -44,10 +48,16 @@ export function ReachButtons({ person, meId, usersById }: ReachButtonsProps) {
     });
   const openChat = () => inChat(t("Could not open the chat"), goToChat);
   const call = (kind: CallKind) => inChat(t("Could not call"), (id) => startCall(id, kind));
-  const shareIn = (conversationId: string) => {
+  const shareIn = async (conversationId: string) => {
     setSharing(false);
-    getEngine().sendMessage({ conversationId, kind: "text", content: contactContent(person) });
-    toast(t("Contact sent"), "success");
+    await whenSheetsSettled();
+    if (!(await confirmSend(conversationId))) return;
+    try {
+      send([{ conversationId, kind: "text", content: contactContent(person) }], meId);
+      toast(t("Contact sent"), "success");
+    } catch (error) {
+      toast(errorMessage(error), "error");
+    }
   };
   return (
     <View style={styles.row}>
@@ -85,9 +95,10 @@ export function ReachButtons({ person, meId, usersById }: ReachButtonsProps) {
         title={t("Send {name}’s contact to…", { name: person.displayName })}
         meId={meId}
         usersById={usersById}
-        onPick={shareIn}
+        onPick={(conversationId) => isSharing && void shareIn(conversationId)}
         onClose={() => setSharing(false)}
       />
+      <SendGuardSheet held={heldSend} />
     </View>
   );
 }

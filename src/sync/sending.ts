@@ -15,6 +15,8 @@ import { filesOf, hasUploads, type UploadQueue } from "./uploads";
 const PICTURE_WAIT_MS = 5000;
 
 export interface OutgoingMessage {
+  /** For what may be handed over more than once, and goes out once. */
+  id?: string;
   conversationId: string;
   kind: MessageKind;
   /** Files stand in it as placeholders: the id made up here, and where the file lies on this phone. */
@@ -32,7 +34,7 @@ interface OutgoingFile {
 
 export class Sending {
   constructor(
-    private readonly context: SyncContext,
+    private readonly context: Pick<SyncContext, "db" | "clock" | "meId" | "outbox">,
     private readonly uploads: Pick<UploadQueue, "processUploads">,
     private readonly endTyping: (conversationId: string) => void,
   ) {}
@@ -54,7 +56,9 @@ export class Sending {
     const { clock, meId } = this.context;
     const { conversationId, kind, content, replyToId = null, attachments = [] } = outgoing;
     const clientTs = clock.now();
-    const message = { id: uuidv7(clientTs), conversationId, kind, content, replyToId, clientTs };
+    const { id = uuidv7(clientTs) } = outgoing;
+    if (outgoing.id && isThere(tx, id)) return id;
+    const message = { id, conversationId, kind, content, replyToId, clientTs };
     const expiresAt = expiryFor(tx, conversationId, clientTs);
     tx.insert(messages)
       .values({ ...message, senderId: meId, status: "pending", expiresAt })
@@ -108,6 +112,10 @@ export function cancelSend(tx: Transaction, messageId: string): string[] {
   const uploads = tx.delete(pendingUploads).where(eq(pendingUploads.messageId, messageId)).returning().all();
   tx.delete(outbox).where(isSendOf(messageId)).run();
   return uploads.flatMap(filesOf);
+}
+
+function isThere(db: AppDatabase, messageId: string): boolean {
+  return db.select({ id: messages.id }).from(messages).where(eq(messages.id, messageId)).get() !== undefined;
 }
 
 /** With people who have left them too. */

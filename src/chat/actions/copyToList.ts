@@ -2,7 +2,7 @@ import type { BroadcastList } from "../../broadcast/broadcastStore";
 import { chatsOfList, noteSent } from "../../broadcast/sendToList";
 import { t } from "../../foundation/i18n";
 import { previewText } from "../../model/contentRules";
-import { getEngine } from "../../sync/engineInUse";
+import { send } from "../../sync/send";
 import type { OutgoingMessage } from "../../sync/sending";
 import { canTakeFiles, copiesFor, type Forwarded } from "./forwarding";
 
@@ -16,7 +16,7 @@ export async function copyToList(messages: readonly Forwarded[], list: Broadcast
   for (const chatId of chatIds) {
     if (await canTakeFiles(chatId, messages)) copies.push(...(await copiesFor(messages, chatId)));
   }
-  const messageIds = getEngine().sendMessages(copies);
+  const messageIds = send(copies, meId);
   const chats = copies.length / messages.length;
   const [{ kind, content }] = messages;
   return noteSent(list, previewText(kind, content, t), chats, missed + chatIds.length - chats, messageIds);

@@ -1,7 +1,7 @@
 import { errorMessage } from "../../foundation/errorMessage";
 import { t } from "../../foundation/i18n";
 import { goToChat } from "../../links/goToChat";
-import { getEngine } from "../../sync/engineInUse";
+import { send } from "../../sync/send";
 import { tell } from "../../ui/ask";
 import { triggerHaptic } from "../../ui/haptics";
 import { whenSheetsSettled } from "../../ui/sheets";
@@ -13,7 +13,7 @@ import { canTakeFiles, copiesFor, isForwardable } from "./forwarding";
 /** Sends what was chosen for forwarding into the picked chat, and goes there. */
 export async function forwardTo(
   conversationId: string,
-  { id, panels }: ChatControls,
+  { id, meId, panels }: ChatControls,
   guard: SendGuard,
   isInFront: () => boolean,
 ) {
@@ -30,7 +30,7 @@ export async function forwardTo(
     await whenSheetsSettled();
     if (!(await guard.confirm(conversationId))) return;
     const copies = await copiesFor(messages, conversationId);
-    const { length: sent } = getEngine().sendMessages(copies);
+    const { length: sent } = send(copies, meId);
     triggerHaptic("light");
     toast(sent === 1 ? t("Forwarded") : t("Forwarded {sent} messages", { sent }), "success");
     if (conversationId !== id && isInFront()) goToChat(conversationId);

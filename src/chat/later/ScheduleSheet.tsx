@@ -1,9 +1,11 @@
 import { useState } from "react";
 import { ScrollView, StyleSheet, View } from "react-native";
+import { db } from "../../db/connection";
 import { errorMessage } from "../../foundation/errorMessage";
 import { msg, t } from "../../foundation/i18n";
 import { LIMITS } from "../../model/limits";
 import { refreshScheduled, rescheduleMessage, scheduleText } from "../../sync/scheduled";
+import { sendErrorIn } from "../../sync/send";
 import { whenPhrase } from "../../ui/dates";
 import { BottomSheet, SheetScroll } from "../../ui/Sheet";
 import { ThemedText } from "../../ui/Text";
@@ -11,7 +13,7 @@ import { TextField } from "../../ui/TextField";
 import { Spacing } from "../../ui/theme";
 import { toast } from "../../ui/toast";
 import { useLastGiven } from "../../ui/useLastGiven";
-import type { ScheduleTarget } from "../chatControls";
+import { type ScheduleTarget, useChatControls } from "../chatControls";
 import { QuotedMessage } from "./QuotedMessage";
 import { WhenPicker } from "./WhenPicker";
 
@@ -62,6 +64,7 @@ interface ScheduleFormProps {
 
 /** Exists while the sheet is open, so every opening begins with the text it is for. */
 function ScheduleForm({ target, conversationId, isBusy, setBusy, onDone }: ScheduleFormProps) {
+  const { meId } = useChatControls();
   const [text, setText] = useState(target.text);
   // Shown here: toasts pass behind an open sheet.
   const [problem, setProblem] = useState<string | null>(null);
@@ -83,15 +86,19 @@ function ScheduleForm({ target, conversationId, isBusy, setBusy, onDone }: Sched
       setBusy(false);
     }
   };
-  const scheduleNew = (
+  const scheduleNew = async (
     { id, text: given, mentions, replyToId }: Extract<ScheduleTarget, { mode: "new" }>,
     written: string,
     sendAt: Date,
-  ) =>
-    scheduleText({
+  ) => {
+    // What stood in the way when the sheet opened was asked about then.
+    const problem = sendErrorIn(db, conversationId, meId);
+    if (problem) throw problem;
+    await scheduleText({
       ...{ id, conversationId, text: written, replyToId, sendAt },
       mentions: written === given ? mentions : [],
     });
+  };
 
   return (
     <SheetScroll>

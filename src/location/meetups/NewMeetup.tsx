@@ -1,13 +1,15 @@
 import { lazy, Suspense, useMemo, useRef, useState } from "react";
 import { StyleSheet, View } from "react-native";
 import { useAuthStore } from "../../auth/authStore";
+import { SendGuardSheet } from "../../chat/security/SendGuardSheet";
+import { useSendQuestion } from "../../chat/security/useSendQuestion";
 import { db } from "../../db/connection";
 import { locale, t } from "../../foundation/i18n";
 import { meetupWhen } from "../../foundation/rules/meetupRules";
 import { goToChat } from "../../links/goToChat";
 import { LIMITS } from "../../model/limits";
 import { haptics } from "../../platform/haptics";
-import { getEngine } from "../../sync/engineInUse";
+import { send } from "../../sync/send";
 import { Button } from "../../ui/Button";
 import { EdgeScroll } from "../../ui/EdgeScroll";
 import { Caption } from "../../ui/FormParts";
@@ -40,11 +42,18 @@ export function NewMeetup({ conversationId }: { conversationId: string }) {
   const hasSent = useRef(false);
   const content = meetupFrom({ center, title, place, at });
 
-  const send = () => {
+  const meId = useAuthStore(({ me }) => me?.id ?? "");
+  const { heldSend, confirmSend } = useSendQuestion(meId);
+
+  const post = async () => {
     // The page takes a moment to close, and takes taps meanwhile.
     if (!content || !conversationId || hasSent.current) return;
     hasSent.current = true;
-    const messageId = getEngine().sendMessage({ conversationId, kind: "meetup", content });
+    if (!(await confirmSend(conversationId))) {
+      hasSent.current = false;
+      return;
+    }
+    const [messageId] = send([{ conversationId, kind: "meetup", content }], meId);
     haptics.play("success");
     // The chat may show much older messages.
     goToChat(conversationId, { messageId, closesPage: true });
@@ -105,7 +114,13 @@ export function NewMeetup({ conversationId }: { conversationId: string }) {
           onPress={() => setAt(at + STEP_MS)}
         />
       </View>
-      <Button title={t("Send meetup")} icon="send" disabled={!content || !conversationId} onPress={send} />
+      <Button
+        title={t("Send meetup")}
+        icon="send"
+        disabled={!content || !conversationId}
+        onPress={() => void post()}
+      />
+      <SendGuardSheet held={heldSend} />
     </Screen>
   );
 }
