@@ -13,10 +13,14 @@ import type { ChatControls } from "../chatControls";
 
 type RowHandlers = MessageHandlers & Required<Pick<MessageBubbleProps, "onDoubleTap" | "onSwipeReply">>;
 
+/** The second tap of a double one comes within this time. */
+const DOUBLE_TAP_MS = 500;
+
 /** The same functions for as long as the screen lives, or every row is drawn again. */
 export function useRowHandlers(controls: ChatControls): RowHandlers {
   return useMemo(() => {
     const { meId, panels } = controls;
+    let lastVote = { key: "", at: 0 };
     return {
       onLongPress(row: MessageRow) {
         if (isNoteMessage(row.message)) return;
@@ -47,9 +51,12 @@ export function useRowHandlers(controls: ChatControls): RowHandlers {
           pathname: "/media/[blobId]",
           params: { blobId, kind, mime, ...(localUri && { localUri }) },
         }),
-      /** A double tap mustn't take back the answer to a quiz, which it has shown by then. */
+      /** A double tap mustn't take a vote back, and nothing takes back the answer to a quiz, which it has shown by then. */
       onVote(messageId, optionId, poll) {
         const vote = pollVoteKey(optionId);
+        const { key, at } = lastVote;
+        lastVote = { key: messageId + vote, at: Date.now() };
+        if (key === lastVote.key && lastVote.at - at < DOUBLE_TAP_MS) return;
         if (picksSeveral(poll)) getEngine().toggleReaction(messageId, vote);
         else getEngine().chooseAnswer(messageId, vote, POLL_VOTE_PREFIX, quizAnswer(poll) === null);
       },
