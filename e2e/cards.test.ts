@@ -31,7 +31,7 @@ afterAll(() => app.close());
 test("a poll is asked once, put right, counted alike everywhere, and ended", async () => {
   await startPoll(ana, "Where do we eet?", ["Pizza", "Tacos"]);
   await ana.getByRole("button", { name: "Send poll" }).dblclick();
-  await press(ben, "Pizza, 0 votes");
+  await ben.getByRole("button", { name: "Pizza, 0 votes" }).dblclick();
   await press(tablet, "Pizza, 1 vote");
   await press(ana, "Tacos, 0 votes"); // the other device has voted already
   for (const page of [ana, ben, tablet]) {
@@ -86,6 +86,31 @@ test("a contact is sent once, however long the key is held down", async () => {
   await say(ana, "That's him");
   await ben.getByText("That's him", { exact: true }).waitFor();
   expect(await ben.getByRole("button", { name: "Ben’s profile" }).count()).toBe(1);
+});
+
+test("a planned call keeps its form until it is planned, and takes no quote of a later answer", async () => {
+  const toPlan = "POST /call-links";
+  app.controls!.rule({ match: toPlan, outcome: { fail: "internal", message: "Try later" } });
+  await press(ana, "Attach");
+  await press(ana, "Schedule call");
+  await ana.getByLabel("What is the call about?").fill("Picnic");
+  await press(ana, "Schedule call");
+  await ana.getByText("Try later", { exact: true }).waitFor();
+
+  app.controls!.rule({ match: toPlan, delayMs: 3000 });
+  await press(ana, "Schedule call");
+  await ana.keyboard.press("Escape");
+  await ana.getByRole("dialog").waitFor({ state: "detached" });
+  await ana.getByLabel("Message options: That's him", { exact: true }).click();
+  await press(ana, "Reply");
+  await ben.getByText("Picnic", { exact: true }).waitFor();
+  await say(ana, "I bring cake");
+  await ben.getByText("I bring cake", { exact: true }).waitFor();
+  const sent = app.controls!.state({ table: "messages" }) as { kind: string; reply_to_id: string | null }[];
+  expect(sent.slice(-2)).toMatchObject([
+    { kind: "callplan", reply_to_id: null },
+    { kind: "text", reply_to_id: expect.any(String) },
+  ]);
 });
 
 test("a sheet that closes leaves the messages where they are, wherever the focus was before", async () => {

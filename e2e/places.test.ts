@@ -59,6 +59,29 @@ test("one shares and the other sees them move, also after the page was closed, a
   expect(JSON.stringify(controls!.state({ table: "live_shares" }))).not.toMatch(/52\.5|"lat"/);
 });
 
+test("a place is sent once, though the device takes a while to find it", async () => {
+  await ana.evaluate(() => {
+    const { geolocation } = navigator;
+    const find = geolocation.getCurrentPosition.bind(geolocation);
+    const asked = Object.assign(window, { asked: [] as (() => void)[] }).asked;
+    geolocation.getCurrentPosition = (...listeners) => void asked.push(() => find(...listeners));
+  });
+  for (let tap = 0; tap < 2; tap++) {
+    await press(ana, "Attach");
+    await press(ana, "Location");
+    await ana.getByText("Sending…").waitFor();
+    await ana.getByText("Sending…").waitFor({ state: "detached" });
+  }
+  const found = await ana.evaluate(() => {
+    const { asked } = window as unknown as { asked: (() => void)[] };
+    for (const answer of asked) answer();
+    return asked.length;
+  });
+  expect(found).toBe(1);
+  const sent = () => app.controls!.state({ table: "messages" }) as { kind: string }[];
+  await expect.poll(() => sent().filter(({ kind }) => kind === "location").length).toBe(1);
+});
+
 test("a friend's pin below the panel takes no press meant for its buttons", async () => {
   await goTo(ben, 52.53);
   await press(ben, "Back");

@@ -17,15 +17,20 @@ export interface ChatControls {
   panels: StoreApi<ChatPanels>;
   jumpToMessage(messageId: string): void;
   showNewest(): void;
-  /** What the next message answers; without it when the answered one is gone. */
-  replyTarget(): Message | null;
+  /** What a message answers that is sent now. Whatever waits first takes it before that. Null when it is gone. */
+  replyToId(): string | null;
   /** The answered message is part of the draft, so it is kept with it. */
   setReplyTarget(message: Message | null): void;
-  /** Into this chat, as an answer when one is being written. */
-  send(message: Pick<OutgoingMessage, "kind" | "content" | "attachments">): void;
-  /** `send` does it too: the list goes to the new message, and the next one answers nothing. */
-  afterOwnSend(): void;
+  /** Into this chat, once the person has seen whose security codes have changed. */
+  send(messages: ChatMessage | readonly ChatMessage[], replyToId?: string | null): void;
+  /**
+   * `send` does it too: the list goes to the new message, and the next one answers nothing, unless the person has begun
+   * another answer since.
+   */
+  afterOwnSend(replyToId: string | null): void;
 }
+
+export type ChatMessage = Pick<OutgoingMessage, "kind" | "content" | "attachments">;
 
 /** What stands open on the screen. A sheet shows while its field is set; only who reads a field is drawn again. */
 export interface ChatPanels {

@@ -5,7 +5,7 @@ import { useLiveFacts } from "../chats/useLiveFacts";
 import { db } from "../db/connection";
 import { useDbQuery } from "../db/liveQuery";
 import { listPins } from "../db/messageQueries";
-import { getEngine } from "../sync/engineInUse";
+import { send } from "../sync/send";
 import { triggerHaptic } from "../ui/haptics";
 import { type ChatControls, type ChatPanels, NOTHING_OPEN } from "./chatControls";
 import { replyTargetIn, setReplyTargetIn } from "./composer/replyTarget";
@@ -14,6 +14,7 @@ import { firstLookAt } from "./messages/loadedPart";
 import type { MessageListRef } from "./messages/MessageList";
 import { useFadingHighlight } from "./messages/useFadingHighlight";
 import { useTimeline } from "./messages/useTimeline";
+import { createSendGuard } from "./security/sendGuard";
 
 export type ChatState = ReturnType<typeof useChatState>;
 
@@ -37,10 +38,11 @@ export function useChatState(id: string, meId: string, messageId: string | undef
     latest.current = timeline;
   });
   const controls = useMemo((): ChatControls => {
-    const replyTarget = () => replyTargetIn(db, id);
-    const afterOwnSend = () => {
+    const guard = createSendGuard(db, { id, meId, panels });
+    const replyToId = () => replyTargetIn(db, id)?.id ?? null;
+    const afterOwnSend = (answeredId: string | null) => {
       latest.current.followOwnSend();
-      setReplyTargetIn(id, null);
+      if ([null, answeredId].includes(replyToId())) setReplyTargetIn(id, null);
       triggerHaptic("light");
     };
     return {
@@ -49,11 +51,16 @@ export function useChatState(id: string, meId: string, messageId: string | undef
       panels,
       jumpToMessage: (wantedId) => void latest.current.jumpToMessage(wantedId),
       showNewest: () => latest.current.showNewest(),
-      replyTarget,
+      replyToId,
       setReplyTarget: (message) => setReplyTargetIn(id, message),
-      send(message) {
-        getEngine().sendMessage({ ...message, conversationId: id, replyToId: replyTarget()?.id ?? null });
-        afterOwnSend();
+      send(messages, answeredId = replyToId()) {
+        const outgoing = [messages].flat().map((message) => {
+          return { ...message, conversationId: id, replyToId: answeredId };
+        });
+        guard.run(() => {
+          send(outgoing, meId);
+          afterOwnSend(answeredId);
+        });
       },
       afterOwnSend,
     };

@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { useEffect, useRef, useState } from "react";
 import { StyleSheet, View } from "react-native";
 import { createCallLink } from "../../calls/myCallLinks";
 import { errorMessage } from "../../foundation/errorMessage";
@@ -15,6 +15,7 @@ import { BottomSheet } from "../../ui/Sheet";
 import { ThemedText } from "../../ui/Text";
 import { TextField } from "../../ui/TextField";
 import { toast } from "../../ui/toast";
+import { useAttempt } from "../../ui/useAttempt";
 import { useChatControls } from "../chatControls";
 import type { AttachSheetProps } from "./entries";
 import { isAhead, MomentAhead, useMomentAhead } from "./MomentAhead";
@@ -31,32 +32,54 @@ interface CallPlan {
 
 /** Plans a call that the whole chat can join, by a link of its own. */
 export function CallPlanSheet({ visible, onClose }: AttachSheetProps) {
-  const { send } = useChatControls();
-  const scheduleCall = async ({ title, at, kind }: CallPlan) => {
-    if (!visible) return; // a second tap while it closes
-    onClose();
-    try {
-      const { secret } = await createCallLink(title);
-      const content = { type: "callplan", title, at: at.toISOString(), kind, link: callLinkUrl(secret) };
-      send({ kind: "callplan", content });
-    } catch (error) {
-      toast(errorMessage(error), "error");
-    }
+  const { replyToId, send } = useChatControls();
+  const schedule = async ({ title, at, kind }: CallPlan) => {
+    const answeredId = replyToId();
+    const { secret } = await createCallLink(title);
+    const content = { type: "callplan", title, at: at.toISOString(), kind, link: callLinkUrl(secret) };
+    send({ kind: "callplan", content }, answeredId);
   };
   return (
     <BottomSheet visible={visible} onClose={onClose} title={t("Schedule a call")}>
-      <CallPlanForm onSchedule={(plan) => void scheduleCall(plan)} />
+      <CallPlanForm isOpen={visible} schedule={schedule} onDone={onClose} />
     </BottomSheet>
   );
 }
 
+interface CallPlanFormProps {
+  /** False while the sheet closes, which still takes taps. */
+  isOpen: boolean;
+  schedule: (plan: CallPlan) => Promise<void>;
+  onDone: () => void;
+}
+
 /** Exists while the sheet is open, so every opening begins anew. */
-function CallPlanForm({ onSchedule }: { onSchedule: (plan: CallPlan) => void }) {
+function CallPlanForm({ isOpen, schedule, onDone }: CallPlanFormProps) {
   const [today] = useState(() => isoDay());
   const [title, setTitle] = useState("");
   const [kind, setKind] = useState<CallKind>("video");
   const [firstDay] = useState(() => (isAhead(instant(today, FIRST_TIME)) ? today : addDays(today, 1)));
   const moment = useMomentAhead(firstDay, FIRST_TIME);
+  const { running, error, attempt, forgetError } = useAttempt<"schedule">();
+  const isThere = useRef(isOpen);
+  useEffect(() => {
+    isThere.current = isOpen;
+    return () => {
+      isThere.current = false;
+    };
+  }, [isOpen]);
+
+  const take = (at: Date) =>
+    attempt("schedule", async () => {
+      if (!isOpen) return;
+      try {
+        await schedule({ title: title.trim(), at, kind });
+        if (isThere.current) onDone();
+      } catch (failure) {
+        if (isThere.current) throw failure;
+        toast(errorMessage(failure), "error"); // the person has closed the sheet meanwhile
+      }
+    });
   return (
     <View style={SHEET_FORM}>
       <TextField
@@ -66,7 +89,11 @@ function CallPlanForm({ onSchedule }: { onSchedule: (plan: CallPlan) => void }) 
         placeholder={t("What is the call about?")}
         maxLength={LIMITS.MAX_CALL_LINK_NAME_CHARS}
         value={title}
-        onChangeText={setTitle}
+        onChangeText={(text) => {
+          setTitle(text);
+          forgetError();
+        }}
+        error={error}
       />
       <Segmented
         options={[
@@ -87,8 +114,9 @@ function CallPlanForm({ onSchedule }: { onSchedule: (plan: CallPlan) => void }) 
       <Button
         icon="calendar-outline"
         title={t("Schedule call")}
+        loading={running !== null}
         disabled={!moment.isAhead || title.trim() === ""}
-        onPress={() => moment.take((at) => onSchedule({ title: title.trim(), at, kind }))}
+        onPress={() => moment.take((at) => void take(at))}
       />
       <ThemedText type="small" tertiary style={styles.note}>
         {t("Everyone here gets a link to join it, and a reminder when it starts.")}

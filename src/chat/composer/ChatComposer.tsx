@@ -65,7 +65,7 @@ export function ChatComposer() {
     const written = writing.outgoing();
     guard.run(() => {
       // What is yet to be written in the sheet begins anew, and answers nothing.
-      const replyToId = written && (controls.replyTarget()?.id ?? null);
+      const replyToId = written && controls.replyToId();
       const onClosed = (isScheduled: boolean) => {
         if (!isScheduled) return;
         previews.forget();

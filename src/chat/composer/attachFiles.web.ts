@@ -7,6 +7,7 @@ import { sendFiles } from "./sendFiles";
 
 /** Photos and videos are looked over first, everything else goes as it is: also pictures that browsers can't show. */
 export async function attachFiles(controls: ChatControls, files: readonly File[]) {
+  const replyToId = controls.replyToId();
   const picked: Awaited<ReturnType<typeof asPicked>>[] = [];
   // One after the other: each photo is decoded, which takes tens of megabytes.
   for (const file of files) picked.push(await asPicked(file));
@@ -20,10 +21,12 @@ export async function attachFiles(controls: ChatControls, files: readonly File[]
         mime: file.type || mimeFromName(file.name),
         size: file.size,
       })),
+      replyToId,
     );
   }
   const assets = picked.filter((asset) => asset !== null);
-  if (assets.length > 0) await composeMedia(controls, await prepareAssets(assets, { keepOriginals: true }));
+  if (assets.length === 0) return;
+  await composeMedia(controls, await prepareAssets(assets, { keepOriginals: true }), replyToId);
 }
 
 /** As the picker would give it; null for what is neither a photo nor a video. */

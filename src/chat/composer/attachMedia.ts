@@ -9,20 +9,25 @@ import type { AttachTools } from "./entries";
 const KEPT = { keepOriginals: true };
 
 export async function attachFromLibrary({ controls }: AttachTools) {
-  await composeMedia(controls, await pickFromLibrary(KEPT));
+  const replyToId = controls.replyToId();
+  await composeMedia(controls, await pickFromLibrary(KEPT), replyToId);
 }
 
 export async function attachFromCamera({ controls }: AttachTools) {
-  await composeMedia(controls, await captureWithCamera(KEPT));
+  const replyToId = controls.replyToId();
+  await composeMedia(controls, await captureWithCamera(KEPT), replyToId);
 }
 
 export async function attachVideoNote({ controls }: AttachTools) {
-  const hasSent = await openVideoNote(controls.id, { replyToId: controls.replyTarget()?.id });
-  if (hasSent) controls.afterOwnSend();
+  const replyToId = controls.replyToId();
+  if (await openVideoNote(controls.id, { replyToId })) controls.afterOwnSend(replyToId);
 }
 
 /** The person looks them over before they go. */
-export async function composeMedia(controls: ChatControls, items: readonly PickedMedia[]) {
-  const hasSent = await openMediaComposer(controls.id, items, { replyToId: controls.replyTarget()?.id });
-  if (hasSent) controls.afterOwnSend();
+export async function composeMedia(
+  controls: ChatControls,
+  items: readonly PickedMedia[],
+  replyToId: string | null,
+) {
+  if (await openMediaComposer(controls.id, items, { replyToId })) controls.afterOwnSend(replyToId);
 }

@@ -83,7 +83,10 @@ export const ENTRIES: ComposerEntries = {
     },
     {
       ...{ key: "file", label: msg("Document"), icon: "document-text", color: "#3E63DD" },
-      choose: async ({ controls }) => sendFiles(controls, await pickDocuments()),
+      async choose({ controls }) {
+        const replyToId = controls.replyToId();
+        sendFiles(controls, await pickDocuments(), replyToId);
+      },
     },
     {
       ...{ key: "contact", label: msg("Contact"), icon: "person-circle", color: "#14B8A6" },

@@ -5,33 +5,32 @@ import { isTooLarge, tooLargeText } from "../../media-pipeline/sizeLimit";
 import { type Stage, stagingFor } from "../../media-pipeline/staging";
 import { oneLine } from "../../model/fileName";
 import { uuidv7 } from "../../model/ids";
-import { getEngine } from "../../sync/engineInUse";
-import type { OutgoingMessage } from "../../sync/sending";
 import { tell } from "../../ui/ask";
-import type { ChatControls } from "../chatControls";
-
-type FileMessage = Omit<OutgoingMessage, "conversationId" | "replyToId">;
+import type { ChatControls, ChatMessage } from "../chatControls";
 
 const LONGEST_NAME = 255;
 
 /** Each in a message of its own, just as it is. What is too large stays here, and the person is told. */
-export function sendFiles(controls: ChatControls, files: readonly PickedFile[]) {
+export function sendFiles(
+  controls: ChatControls,
+  files: readonly PickedFile[],
+  replyToId = controls.replyToId(),
+) {
   const tooLarge = files.filter(({ size }) => isTooLarge(size));
   if (tooLarge.length > 0) {
     void tell(t("Too big to send"), tooLargeText(tooLarge.map(({ name }) => oneLine(name))));
   }
   const sent = files.filter((file) => !tooLarge.includes(file));
   if (sent.length === 0) return;
-  const replyToId = controls.replyTarget()?.id ?? null;
-  stagingFor((stage) =>
-    getEngine().sendMessages(
-      sent.map((file) => ({ conversationId: controls.id, replyToId, ...fileMessage(file, stage) })),
-    ),
-  );
-  controls.afterOwnSend();
+  stagingFor((stage) => {
+    controls.send(
+      sent.map((file) => fileMessage(file, stage)),
+      replyToId,
+    );
+  });
 }
 
-function fileMessage({ uri, name, mime, size }: PickedFile, stage: Stage): FileMessage {
+function fileMessage({ uri, name, mime, size }: PickedFile, stage: Stage): ChatMessage {
   const placeholderId = uuidv7();
   const { attachment, upload } = outgoingFile({
     placeholderId,

@@ -7,7 +7,6 @@ import { releaseStaged, stagingFor } from "../../../media-pipeline/staging";
 import type { GifView } from "../../../model/media";
 import { builtInStickerMessage, ownStickerMessage } from "../../../stickers/chatStickers";
 import { gifMessage, stageGif } from "../../../stickers/gifs";
-import { getEngine } from "../../../sync/engineInUse";
 import type { Sticker } from "../../../ui/art";
 import { toast } from "../../../ui/toast";
 import type { ChatControls } from "../../chatControls";
@@ -29,7 +28,7 @@ export function sendMySticker(controls: ChatControls, sticker: MySticker) {
 /** Its full picture comes first, which may take a while. */
 export async function sendGif(controls: ChatControls, gif: GifView) {
   const { isCurrent } = accountInUse();
-  const answered = controls.replyTarget();
+  const replyToId = controls.replyToId();
   const staged = await stageGif(gif).catch(() => null);
   if (!staged) {
     toast(t("Could not get that GIF"), "error");
@@ -39,10 +38,10 @@ export async function sendGif(controls: ChatControls, gif: GifView) {
     releaseStaged(staged.uri);
     return;
   }
-  const { id: conversationId } = controls;
-  getEngine().sendMessage({ ...gifMessage(staged), conversationId, replyToId: answered?.id ?? null });
-  const next = controls.replyTarget();
-  controls.afterOwnSend();
-  // Chosen meanwhile, for what the person is writing now.
-  if (next && next.id !== answered?.id) controls.setReplyTarget(next);
+  try {
+    controls.send(gifMessage(staged), replyToId);
+  } catch (error) {
+    releaseStaged(staged.uri);
+    toast(errorMessage(error), "error");
+  }
 }
