@@ -1,9 +1,14 @@
 import { useRef, useState } from "react";
 import { StyleSheet, View } from "react-native";
+import { useAuthStore } from "../auth/authStore";
+import { DisappearsBefore } from "../chat/composer/DisappearsBefore";
+import { SendGuardSheet } from "../chat/security/SendGuardSheet";
+import { useSendQuestion } from "../chat/security/useSendQuestion";
 import { t } from "../foundation/i18n";
 import { goToChat } from "../links/goToChat";
 import { haptics } from "../platform/haptics";
 import { getEngine } from "../sync/engineInUse";
+import { send } from "../sync/send";
 import { ILLUSTRATIONS } from "../ui/art";
 import { Button } from "../ui/Button";
 import { Card } from "../ui/controls/Card";
@@ -23,12 +28,19 @@ export function NewPoll({ conversationId }: { conversationId: string }) {
   const change = (changes: Partial<PollForm>) => setForm((current) => ({ ...current, ...changes }));
   const hasSent = useRef(false);
 
-  const send = () => {
+  const meId = useAuthStore(({ me }) => me?.id ?? "");
+  const { heldSend, confirmSend } = useSendQuestion(meId);
+
+  const post = async () => {
     const content = pollFrom(form, getEngine().serverNow());
     // The page takes a moment to close, and takes taps meanwhile.
     if (!content || !conversationId || hasSent.current) return;
     hasSent.current = true;
-    const messageId = getEngine().sendMessage({ conversationId, kind: "poll", content });
+    if (!(await confirmSend(conversationId))) {
+      hasSent.current = false;
+      return;
+    }
+    const [messageId] = send([{ conversationId, kind: "poll", content }], meId);
     haptics.play("success");
     // The chat may show much older messages.
     goToChat(conversationId, { messageId, closesPage: true });
@@ -77,7 +89,12 @@ export function NewPoll({ conversationId }: { conversationId: string }) {
         onChange={(ending) => change({ ending })}
         style={styles.endings}
       />
-      <Button title={t("Send poll")} icon="send" disabled={!pollFrom(form, 0)} onPress={send} />
+      <DisappearsBefore
+        conversationId={conversationId}
+        afterMs={ENDINGS.find(({ id }) => id === form.ending)?.afterMs ?? null}
+      />
+      <Button title={t("Send poll")} icon="send" disabled={!pollFrom(form, 0)} onPress={() => void post()} />
+      <SendGuardSheet held={heldSend} />
     </Screen>
   );
 }

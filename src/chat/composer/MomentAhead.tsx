@@ -4,6 +4,8 @@ import { DayStrip } from "../../ui/DayStrip";
 import { instant } from "../../ui/dates";
 import { TimeStrip } from "../../ui/TimeStrip";
 import { useNow } from "../../ui/useNow";
+import { useChatControls } from "../chatControls";
+import { DisappearsBefore } from "./DisappearsBefore";
 
 /** A day and a time that people still look forward to. */
 export function useMomentAhead(firstDay: string, firstClock: string) {
@@ -40,6 +42,7 @@ interface MomentAheadProps {
 
 export function MomentAhead({ moment, today, days, times, hint, problem }: MomentAheadProps) {
   const { day, setDay, clock, setClock, at } = moment;
+  const { id } = useChatControls();
   return (
     <>
       <DayStrip value={day} onChange={setDay} from={today} days={days} />
@@ -50,6 +53,7 @@ export function MomentAhead({ moment, today, days, times, hint, problem }: Momen
         hint={moment.isAhead ? hint(countdownWords(at.getTime(), Date.now())) : problem}
         warn={!moment.isAhead}
       />
+      <DisappearsBefore conversationId={id} afterMs={at.getTime() - Date.now()} />
     </>
   );
 }
