@@ -33,6 +33,8 @@ test("a message to a list reaches everybody in their own chat, and so does the a
     for (let taps = 0; taps < 2; taps++) (button as HTMLElement).click();
   });
   await ana.getByLabel("Message to the list").fill("Dinner on Sunday?");
+  await press(ana, "Back");
+  await row(ana, "Family").click(); // what was written is still there
   await press(ana, "Send to the list");
   await ana.getByText("Sent to 2 chats", { exact: true }).waitFor();
 

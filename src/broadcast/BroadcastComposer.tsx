@@ -5,6 +5,7 @@ import { errorMessage } from "../foundation/errorMessage";
 import { t } from "../foundation/i18n";
 import { LIMITS } from "../model/limits";
 import { WritingField } from "../platform/WritingField";
+import { useDraftStore } from "../sync/drafts";
 import { IconButton } from "../ui/IconButton";
 import { Glass, useBottomSpace } from "../ui/layout";
 import { Fonts, Spacing, useTheme } from "../ui/theme";
@@ -18,7 +19,7 @@ export function BroadcastComposer({ list }: { list: BroadcastList }) {
   const bottomSpace = useBottomSpace(Spacing.two);
   const meId = useAuthStore(({ me }) => me?.id ?? "");
   const field = useRef<ComponentRef<typeof TextInput>>(null);
-  const [text, setText] = useState("");
+  const [text, setText] = useListDraft(list.id);
   const { running, attempt } = useAttempt<"send">();
   const words = text.trim();
 
@@ -26,8 +27,9 @@ export function BroadcastComposer({ list }: { list: BroadcastList }) {
     attempt("send", async () => {
       if (!words) return;
       try {
+        const isSent = await broadcastText(list, words, meId);
         // What was written meanwhile is the next message.
-        if (await broadcastText(list, words, meId)) setText((now) => (now === text ? "" : now));
+        if (isSent && draftOf(list.id) === text) setText("");
       } catch (error) {
         toast(errorMessage(error), "error");
       }
@@ -59,6 +61,21 @@ export function BroadcastComposer({ list }: { list: BroadcastList }) {
       />
     </Glass>
   );
+}
+
+/** Kept like a chat's draft. Blank ones are not, but stand in the field all the same. */
+function useListDraft(listId: string) {
+  const kept = useDraftStore(() => draftOf(listId));
+  const [typed, setTyped] = useState(kept);
+  const write = (text: string) => {
+    setTyped(text);
+    useDraftStore.getState().set(listId, { text, replyToId: null });
+  };
+  return [kept || (typed.trim() ? "" : typed), write] as const;
+}
+
+function draftOf(listId: string): string {
+  return useDraftStore.getState().byConversation[listId]?.text ?? "";
 }
 
 const styles = StyleSheet.create({

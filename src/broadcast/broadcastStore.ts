@@ -4,6 +4,7 @@ import type { AppDatabase } from "../db/handle";
 import { kv } from "../db/schema/queues";
 import { uuidv7 } from "../model/ids";
 import { isJsonObject } from "../model/json";
+import { useDraftStore } from "../sync/drafts";
 import { stillInChats } from "./stillInChats";
 
 /** People who get the same news, each in their own chat. The service knows nothing of such lists. */
@@ -67,6 +68,7 @@ export const useBroadcastStore = create<BroadcastStore>()((set, get) => ({
       lists: lists.filter(({ id }) => id !== listId),
       sent: sent.filter((entry) => entry.listId !== listId),
     }));
+    useDraftStore.getState().clear(listId);
     write(get());
   },
   record(entry) {
