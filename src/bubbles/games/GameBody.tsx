@@ -2,6 +2,7 @@ import { useCallback, useMemo, useState } from "react";
 import { StyleSheet, Text, View } from "react-native";
 import Animated, { ZoomIn } from "react-native-reanimated";
 import { GameContent } from "../../model/content";
+import { maybeEngine } from "../../sync/engineInUse";
 import { fireConfetti } from "../../ui/Confetti";
 import { triggerHaptic } from "../../ui/haptics";
 import { Fonts } from "../../ui/theme";
@@ -32,7 +33,10 @@ function GameCard({ message, look, content }: MessageBodyProps & { content: Game
   const { row, meId, usersById } = message;
   const { id, senderId, serverTs } = row.message;
   const { game } = content;
-  const [isRolling] = useState(() => isFresh(serverTs, Date.now()) && !played.has(id));
+  const [isRolling] = useState(() => {
+    const now = maybeEngine()?.serverNow() ?? Date.now();
+    return isFresh(serverTs, now) && !played.has(id);
+  });
   const [hasLanded, setLanded] = useState(!isRolling);
   const outcome = outcomeOf(id, serverTs, content);
   const nameOf = useCallback((userId: string) => gameName(userId, meId, usersById), [meId, usersById]);
