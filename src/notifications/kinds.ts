@@ -7,6 +7,8 @@ import { fieldsOf } from "./pushData";
 
 /** Names that the service's pushes and the phone's own settings know as well. */
 export const MESSAGE_CATEGORY = "message";
+/** For chats in which this person can't write. */
+export const READ_ONLY_CATEGORY = "read-only";
 export const MISSED_CALL_CATEGORY = "missed-call";
 export const ACTION_REPLY = "reply";
 export const ACTION_READ = "read";
@@ -26,14 +28,13 @@ export const NOTIFICATION_TASK = "brevanost.notifications";
 /** In the language of now: the phone keeps the words until the next start. */
 export function notificationKinds(): NotificationKinds {
   const field = { placeholder: t("Message"), send: t("Send") };
+  const read = { action: ACTION_READ, title: t("Mark as read") };
   return {
     task: NOTIFICATION_TASK,
     isShownInFront,
     categories: {
-      [MESSAGE_CATEGORY]: [
-        { action: ACTION_REPLY, title: t("Reply"), field },
-        { action: ACTION_READ, title: t("Mark as read") },
-      ],
+      [MESSAGE_CATEGORY]: [{ action: ACTION_REPLY, title: t("Reply"), field }, read],
+      [READ_ONLY_CATEGORY]: [read],
       [MISSED_CALL_CATEGORY]: [
         { action: ACTION_CALL_BACK, title: t("Call back"), opensApp: true },
         { action: ACTION_REPLY, title: t("Message"), field },

@@ -3,6 +3,7 @@ import { isEnvelope } from "../crypto/senderKeys";
 import { getConversation } from "../db/conversationQueries";
 import type { AppDatabase } from "../db/handle";
 import { getMessage } from "../db/messageQueries";
+import { whyClosedIn } from "../db/whyClosed";
 import { loadPrefs } from "../foundation/prefs";
 import type { OpaqueContent } from "../model/content";
 import { ownSignIn } from "./accounts";
@@ -23,6 +24,7 @@ export function pushedMessages(db: AppDatabase): PushedMessages {
       const signIn = await ownSignIn();
       return signIn.state !== "present" || signIn.me.pushPreviews === false;
     },
+    canAnswer: (conversationId, to) => to === null || !whyClosedIn(db, conversationId, to),
     readSeq: (conversationId) => getConversation(db, conversationId)?.myReadSeq ?? 0,
     settled: settledMessages(db),
   };

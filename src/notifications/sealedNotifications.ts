@@ -4,7 +4,7 @@ import { previewText } from "../model/contentRules";
 import { isJsonObject } from "../model/json";
 import type { NotificationContent, Notifications, ShownNotification } from "../platform/notificationContract";
 import { isActiveConversation } from "./activeConversation";
-import { MESSAGE_CATEGORY, MESSAGE_UPDATES_CHANNEL, MESSAGES_CHANNEL } from "./kinds";
+import { MESSAGE_CATEGORY, MESSAGE_UPDATES_CHANNEL, MESSAGES_CHANNEL, READ_ONLY_CATEGORY } from "./kinds";
 import type { SealedPush } from "./pushData";
 
 /** Stands for a message that can't be opened, or that nobody may read over the person's shoulder. */
@@ -21,6 +21,8 @@ export interface PushedMessages {
   open(push: SealedPush): unknown;
   /** Whether only the fact may be shown that something came. */
   isDiscreet(conversationId: string): Promise<boolean>;
+  /** Whether the person has a field to write in there. */
+  canAnswer(conversationId: string, to: string | null): boolean;
   /** The person has read the chat up to this number. */
   readSeq(conversationId: string): number;
   /** Messages that had their notification, or that are gone. */
@@ -83,6 +85,7 @@ export function showSealedPush(
       ...(badge !== undefined && { badge }),
       ...contentOf(isDiscreet ? all.map(withoutWords) : all, {
         ...{ to: push.to, seq, conversationId, isDiscreet, title },
+        isReadOnly: !messages.canAnswer(conversationId, push.to),
         count: unread.reduce((sum, { count }) => sum + count, fresh.length),
       }),
       channel: MESSAGES_CHANNEL,
@@ -110,11 +113,14 @@ export function retractMessages(gone: ReadonlySet<string>, list: NotificationLis
         continue;
       }
 
-      const { to, seq, isDiscreet } = data as Record<string, unknown>;
+      const { to, seq, isDiscreet, isReadOnly } = data as Record<string, unknown>;
       const count = Math.max(left.length, countOf(data) - (lines.length - left.length));
       await list.show(id, {
         ...(title && { title }),
-        ...contentOf(left, { to, seq, conversationId, isDiscreet: isDiscreet === true, title, count }),
+        ...contentOf(left, {
+          ...{ to, seq, conversationId, title, count },
+          ...{ isDiscreet: isDiscreet === true, isReadOnly: isReadOnly === true },
+        }),
         channel: MESSAGE_UPDATES_CHANNEL,
         isSilent: true,
       });
@@ -153,23 +159,27 @@ interface About {
   isDiscreet: boolean;
   /** Of the notification: the chat's name, or the sender's. */
   title: string | null | undefined;
+  /** Nothing can be written there. */
+  isReadOnly: boolean;
   /** Also of those whose lines had to make room. */
   count: number;
 }
 
-function contentOf(lines: SealedLine[], { to, seq, conversationId, isDiscreet, title, count }: About) {
+function contentOf(lines: SealedLine[], about: About) {
+  const { to, seq, conversationId, isDiscreet, isReadOnly, title, count } = about;
   const data = {
     ...(typeof to === "string" && { to }),
     ...(typeof seq === "number" && { seq }),
     ...{ conversationId, messageId: lines.at(-1)!.m, lines, count },
     ...(isDiscreet && { isDiscreet }),
+    ...(isReadOnly && { isReadOnly }),
   };
   return {
     ...(count > 1 && { subtitle: t("{count} new messages", { count }) }),
     body: isDiscreet ? t(SEALED_FALLBACK) : sealedBody(lines, title),
     data,
     // Whoever may not read the chat on a locked phone may not write there either.
-    ...(!isDiscreet && { category: MESSAGE_CATEGORY }),
+    ...(!isDiscreet && { category: isReadOnly ? READ_ONLY_CATEGORY : MESSAGE_CATEGORY }),
   } satisfies Partial<NotificationContent>;
 }
 
