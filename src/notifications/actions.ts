@@ -6,11 +6,13 @@ import type { NotificationResponse } from "../platform/notificationContract";
 import { notifications } from "../platform/notifications";
 import { useDraftStore } from "../sync/drafts";
 import type { SyncEngine } from "../sync/engine";
+import { maybeEngine } from "../sync/engineInUse";
+import { SendError } from "../sync/send";
 import { ownSignIn } from "./accounts";
 import { MESSAGES_CHANNEL } from "./kinds";
 import { recentNames } from "./recentNames";
 import { handleNotificationResponse } from "./responses";
-import { sealReply } from "./sealReply";
+import { RefusedAnswer, sendAnswer } from "./sendAnswer";
 
 /** Carries out what a button of a notification asks for, with or without a running app. */
 export function runNotificationAction(response: NotificationResponse, engine: SyncEngine | null) {
@@ -22,12 +24,15 @@ export function runNotificationAction(response: NotificationResponse, engine: Sy
       return signIn.state === "present" ? { ...signIn, userId: signIn.me.id } : null;
     },
     post: (path, body, token) => apiFetch(path, { method: "POST", body, token }),
-    seal: sealReply,
+    send: (answer) => sendAnswer(answer, engine),
     dismiss: notifications.dismiss,
     handled: handledResponses(),
-    async notifyFailed(conversationId, to, text) {
-      if (to === null || to === (await ownId())) keepAsDraft(conversationId, text, engine !== null);
-      await notifyReplyFailed(conversationId, to);
+    async notifyFailed(conversationId, to, text, error) {
+      const isClosed = error instanceof SendError && error.code === "closed"; // there is no field for a draft
+      const isInChat = error instanceof RefusedAnswer;
+      const isOwn = to === null || to === (await ownId());
+      if (isOwn && !isClosed && !isInChat) keepAsDraft(conversationId, text);
+      await notifyReplyFailed(conversationId, to, isClosed);
     },
   });
 }
@@ -40,19 +45,20 @@ function handledResponses() {
 }
 
 /** A later failure in the same chat takes its place. */
-function notifyReplyFailed(conversationId: string, to: string | null) {
+function notifyReplyFailed(conversationId: string, to: string | null, isClosed: boolean) {
   return notifications.show(`reply-failed-${conversationId}`, {
     title: t("Couldn't send your reply"),
-    body: t("Tap to open the chat and send it again."),
+    // The chat tells why nothing can be written there. Its words may not be for a locked screen.
+    body: isClosed ? "" : t("Tap to open the chat and send it again."),
     data: { conversationId, isDiscreet: true, ...(to && { to }) },
     channel: MESSAGES_CHANNEL,
   });
 }
 
 /** So that nobody has to write it again. */
-function keepAsDraft(conversationId: string, text: string, isAppOpen: boolean) {
+function keepAsDraft(conversationId: string, text: string) {
   const drafts = useDraftStore.getState();
-  if (!isAppOpen) drafts.hydrate(db);
+  if (!maybeEngine()) drafts.hydrate(db); // an engine has done it, and more may have been written since
   const draft = useDraftStore.getState().byConversation[conversationId] ?? { text: "", replyToId: null };
   drafts.set(conversationId, { ...draft, text: [draft.text, text].filter(Boolean).join("\n") });
   drafts.flush();

@@ -2,16 +2,23 @@ import { eq } from "drizzle-orm";
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
 import { type Device, logIn, startService } from "../../service/testing/people";
 import { clearPersisted, persist } from "../auth/storedSignIn";
+import { setVerified } from "../crypto/identity";
+import { pinIdentity } from "../crypto/identityPins";
 import { TestPhone, TestService } from "../crypto/testing/phones";
 import { db } from "../db/connection";
 import { conversations } from "../db/schema/chats";
 import { senderKeys } from "../db/schema/encryption";
-import { kv } from "../db/schema/queues";
+import { kv, outbox } from "../db/schema/queues";
+import { addMember } from "../db/testing/rows";
 import { dropSlot, MAIN_SLOT, newSlot } from "../foundation/accountSlots";
 import type { AuthResponse } from "../model/account";
+import { uuidv7 } from "../model/ids";
 import { setAppPhase } from "../platform/appState.node";
 import { notificationPhone, notifications } from "../platform/notifications.node";
 import { defineNotificationTask } from "./backgroundTask";
+import { CALL_PLAN } from "./reminders/callPlans";
+import { reminderKeeper } from "./reminders/keptReminders";
+import { sendAnswer } from "./sendAnswer";
 import { deliverPushes, type Pushes } from "./testing/deliverPushes";
 
 // Ben's phone with the app closed. Ana's messages are sealed, and come as the service pushes them.
@@ -213,6 +220,26 @@ test("nothing reminds of a message that was deleted meanwhile", async () => {
   expect([...notificationPhone.scheduled.keys()]).toEqual(["remind-other-1000"]);
 });
 
+test("a planned call that was only read in its notification reminds of itself, and the keeper knows it", async () => {
+  const at = Date.now() + 3_600_000;
+  const { senderId: _, ...sealed } = await anaKeys.send(chat, {
+    ...{ type: "callplan", title: "Picnic", at: new Date(at).toISOString() },
+    ...{ kind: "video", link: "https://tolvex.example/call" },
+  });
+  ana.request(sealed);
+  await deliver();
+  const planned = [...notificationPhone.scheduled];
+  expect(planned).toMatchObject([
+    [`callplan-${sealed.id}`, { when: { at }, content: { title: "📅 Picnic is starting" } }],
+  ]);
+
+  const isNews = () => true; // the app opens before it has fetched the message
+  await reminderKeeper(CALL_PLAN, ben.user.id, isNews)([]);
+  expect([...notificationPhone.scheduled]).toEqual(planned);
+  await reminderKeeper(CALL_PLAN, ben.user.id)([]);
+  expect(notificationPhone.scheduled.size).toBe(0);
+});
+
 test("each message is reported as delivered once, under Ben's name", async () => {
   await say("One", "Two");
   await deliver(twice);
@@ -228,6 +255,18 @@ test("what nobody understands, and a list that fails, end no task", async () => 
   await say("Hi");
   await deliver();
   expect(notificationPhone.shown).toHaveLength(1);
+});
+
+test("an answer that is handed over again is neither sent twice nor given back", async () => {
+  const answer = { id: uuidv7(), userId: ben.user.id, conversationId: chat, text: "Yes", isToSealed: true };
+  await sendAnswer(answer, null);
+  addMember(db, chat, ana.userId);
+  pinIdentity(db, ana.userId, "the one that was compared");
+  setVerified(db, ana.userId, true);
+  pinIdentity(db, ana.userId, "another");
+  await sendAnswer(answer, null);
+  expect(db.select().from(outbox).all()).toMatchObject([{ payload: { id: answer.id } }]);
+  await expect(sendAnswer({ ...answer, id: uuidv7() }, null)).rejects.toMatchObject({ code: "code-changed" });
 });
 
 const twice = (pushes: Pushes) => [...pushes, ...pushes];

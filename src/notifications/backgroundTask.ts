@@ -10,13 +10,20 @@ import { notifications } from "../platform/notifications";
 import { isConnected } from "../sync/connection";
 import { accountsHere, ownSignIn } from "./accounts";
 import { runNotificationAction } from "./actions";
+import { retryAnswers } from "./deliverAnswer";
 import { MESSAGES_CHANNEL, NOTIFICATION_TASK } from "./kinds";
 import { accountOf, goneMessageOf, type SealedPush, sealedPushOf } from "./pushData";
 import { onRingButton, runCallPush } from "./pushedCalls";
 import { pushedMessages, settledMessages } from "./pushedMessages";
-import { CALL_PLAN } from "./reminders/callPlans";
+import { CALL_PLAN, callPlanOf, callPlanReminder } from "./reminders/callPlans";
+import { scheduleKept } from "./reminders/keptReminders";
 import { cancelMessageReminders } from "./reminders/messageReminders";
-import { retractMessages, sealedNotificationId, showSealedPush } from "./sealedNotifications";
+import {
+  type PushedMessages,
+  retractMessages,
+  sealedNotificationId,
+  showSealedPush,
+} from "./sealedNotifications";
 
 /** Once while the app loads, so that the system finds the task also when it starts the app without a screen. */
 export function defineNotificationTask() {
@@ -66,8 +73,24 @@ async function runSealedPush(push: SealedPush) {
   const signIn = await ownSignIn();
   if (!isFor(signIn, push.to)) return showForOther(push);
   const own = { ...push, to: signIn.me.id };
-  const outcome = await showSealedPush(own, notifications, pushedMessages(db));
-  if (outcome !== "duplicate") await reportDelivered(push, signIn.token);
+  const messages = pushedMessages(db);
+  const outcome = await showSealedPush(own, notifications, messages);
+  if (outcome === "duplicate") return;
+  // None of them is a reason to leave out another.
+  await Promise.allSettled([
+    remindOfCall(own, messages),
+    reportDelivered(push, signIn.token),
+    isConnected() || retryAnswers(),
+  ]);
+}
+
+/** Here already: who reads of a planned call in its notification may not open the app before. */
+async function remindOfCall({ to, kind, ...push }: SealedPush & { to: string }, messages: PushedMessages) {
+  const content = kind === "callplan" && messages.open({ to, kind, ...push });
+  const plan = isJsonObject(content) && callPlanOf({ ...push, content });
+  if (!plan || plan.at <= Date.now()) return;
+  const isDiscreet = await messages.isDiscreet(push.conversationId);
+  await scheduleKept(callPlanReminder(plan, !isDiscreet), to);
 }
 
 function isFor(signIn: StoredSignIn, to: string | null): signIn is StoredSignIn & { state: "present" } {

@@ -1,12 +1,8 @@
-import { sha256, utf8 } from "../crypto/primitives";
+import { derivedId } from "../crypto/derivedId";
 
 const LABEL = "tolvex.notification-reply";
 
 /** The same for the same answer, so that the service takes it once, however often it is sent. */
 export function replyId(deviceId: string | null, responseKey: string): string {
-  const bytes = sha256(utf8([LABEL, deviceId ?? "", responseKey].join("\0"))).slice(0, 16);
-  bytes[6] = (bytes[6] & 0x0f) | 0x80;
-  bytes[8] = (bytes[8] & 0x3f) | 0x80;
-  const hex = Array.from(bytes, (byte) => byte.toString(16).padStart(2, "0")).join("");
-  return hex.replace(/^(.{8})(.{4})(.{4})(.{4})(.{12})$/, "$1-$2-$3-$4-$5");
+  return derivedId(LABEL, deviceId ?? "", responseKey);
 }

@@ -4,8 +4,6 @@ import type { NotificationResponse } from "../platform/notificationContract";
 import { replyId } from "./replyId";
 import { handleNotificationResponse, type ResponseDeps } from "./responses";
 
-const ENVELOPE = { e2ee: 1, sk: "key", it: 0, dv: "phone", n: "n", c: "c", sg: "sg" };
-
 let done: string[];
 let deps: ResponseDeps;
 
@@ -15,11 +13,8 @@ beforeEach(() => {
   deps = {
     engine: null,
     signIn: async () => ({ userId: "ben", deviceId: "phone", token: "token" }),
-    post: async (path, body) => {
-      const { kind, content } = body as { kind?: string; content?: { text?: string } };
-      done.push(kind ? `${path}: ${content?.text ?? "sealed"}` : path);
-    },
-    seal: async (reply) => ({ ...reply, content: ENVELOPE }),
+    post: async (path) => void done.push(path),
+    send: async ({ text, isToSealed }) => void done.push(`${isToSealed ? "sealed" : "sent"}: ${text}`),
     dismiss: async () => void done.push("dismissed"),
     handled: { has: (key) => handled.has(key), add: (key) => handled.add(key) },
     notifyFailed: async (_chat, _to, text) => void done.push(`told that “${text}” failed`),
@@ -41,7 +36,6 @@ function press(
 
 const engine = (state: "synced" | "connecting") => ({
   state,
-  sendMessage: () => done.push("sent by the engine"),
   markRead: () => done.push("read by the engine"),
 });
 const FAILED = ["dismissed", "told that “Yes” failed"];
@@ -50,34 +44,40 @@ test.each<
   [what: string, response: NotificationResponse, change: () => Partial<ResponseDeps>, string, string[]]
 >([
   [
-    "an answer goes out sealed and reads the chat",
+    "an answer to a sealed message goes out sealed and reads the chat",
     press("reply", " Yes "),
     () => ({}),
     "replied",
-    ["/conversations/chat/messages: sealed", "/conversations/chat/read", "dismissed"],
+    ["sealed: Yes", "/conversations/chat/read", "dismissed"],
   ],
   [
     "a chat that was never sealed gets it as it is",
     press("reply", "Yes", { lines: undefined }),
-    () => ({ seal: async (reply) => reply }),
+    () => ({}),
     "replied",
-    ["/conversations/chat/messages: Yes", "/conversations/chat/read", "dismissed"],
+    ["sent: Yes", "/conversations/chat/read", "dismissed"],
   ],
   [
-    "an answer to a sealed message never leaves in the clear",
+    "what may not go is given back",
     press("reply", "Yes"),
-    () => ({ seal: async (reply) => reply }),
+    () => ({ send: () => Promise.reject(new Error("Closed")) }),
     "failed",
     FAILED,
   ],
-  ["nor from another account", press("reply", "Yes", { to: "ana" }), () => ({}), "failed", FAILED],
+  [
+    "nothing goes out from another account",
+    press("reply", "Yes", { to: "ana" }),
+    () => ({}),
+    "failed",
+    FAILED,
+  ],
   ["nor after a sign-out", press("reply", "Yes"), () => ({ signIn: async () => null }), "failed", FAILED],
   [
-    "a running engine sends it",
+    "a running engine reads the chat",
     press("reply", "Yes"),
     () => ({ engine: engine("synced") }),
     "replied",
-    ["sent by the engine", "read by the engine", "dismissed"],
+    ["sealed: Yes", "read by the engine", "dismissed"],
   ],
   [
     "one that still connects does not",

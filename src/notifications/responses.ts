@@ -1,5 +1,3 @@
-import { isEnvelope } from "../crypto/senderKeys";
-import type { SendMessageInput } from "../model/clientFrames";
 import type { CallKind } from "../model/enumerations";
 import { isJsonObject } from "../model/json";
 import type { NotificationResponse } from "../platform/notificationContract";
@@ -11,17 +9,27 @@ import { replyId } from "./replyId";
 
 export interface ResponseDeps {
   /** Null while none runs. */
-  engine: Pick<SyncEngine, "state" | "sendMessage" | "markRead"> | null;
+  engine: Pick<SyncEngine, "state" | "markRead"> | null;
   /** Who is signed in here, read anew for each response. */
   signIn(): Promise<{ userId: string; deviceId: string; token: string } | null>;
   /** Over REST: the socket is closed in the background. */
   post(path: string, body: object, token: string): Promise<unknown>;
-  /** Unchanged where the chat isn't sealed. */
-  seal(reply: SendMessageInput): Promise<SendMessageInput>;
+  /** Fails when it may not go, or is refused. Once queued it arrives some day, whatever becomes of this run. */
+  send(answer: Answer): Promise<void>;
   dismiss(notificationId: string): Promise<void>;
   /** What was carried out, also by an earlier run of the app. */
   handled: RecentNames;
-  notifyFailed(conversationId: string, to: string | null, text: string): Promise<void>;
+  notifyFailed(conversationId: string, to: string | null, text: string, error: unknown): Promise<void>;
+}
+
+export interface Answer {
+  /** The same for the same answer: it is sent once, however often the system hands it over. */
+  id: string;
+  userId: string;
+  conversationId: string;
+  text: string;
+  /** What it answers came in an envelope. */
+  isToSealed: boolean;
 }
 
 type Outcome = "opened" | "ignored" | "replied" | "read" | "failed";
@@ -82,28 +90,17 @@ async function reply(response: NotificationResponse, deps: ResponseDeps): Promis
   const data = responseData(response);
   const { conversationId, seq } = targetOf(data)!;
   const { identifier } = response.notification.request;
-  const content = { type: "text", text };
   try {
-    const me = await accountFor(data, deps);
-    if (deps.engine?.state === "synced") {
-      deps.engine.sendMessage({ conversationId, kind: "text", content });
-      deps.engine.markRead(conversationId);
-    } else {
-      const id = replyId(me.deviceId, responseKey(response));
-      const clientTs = new Date().toISOString();
-      const sealed = await deps.seal({ id, conversationId, kind: "text", content, clientTs });
-      if (isFromSealedChat(data) && !isEnvelope(sealed.content)) {
-        throw new Error("An answer to a sealed message must be sealed");
-      }
-      const { conversationId: _, ...message } = sealed;
-      await deps.post(`/conversations/${conversationId}/messages`, message, me.token);
-      if (seq !== undefined) {
-        await deps.post(`/conversations/${conversationId}/read`, { seq }, me.token).catch(() => {});
-      }
+    const { userId, deviceId, token } = await accountFor(data, deps);
+    const id = replyId(deviceId, responseKey(response));
+    await deps.send({ id, userId, conversationId, text, isToSealed: isFromSealedChat(data) });
+    if (deps.engine?.state === "synced") deps.engine.markRead(conversationId);
+    else if (seq !== undefined) {
+      await deps.post(`/conversations/${conversationId}/read`, { seq }, token).catch(() => {});
     }
-  } catch {
+  } catch (error) {
     await deps.dismiss(identifier).catch(() => {});
-    await deps.notifyFailed(conversationId, accountOf(data), text).catch(() => {});
+    await deps.notifyFailed(conversationId, accountOf(data), text, error).catch(() => {});
     return "failed";
   }
   await deps.dismiss(identifier).catch(() => {});

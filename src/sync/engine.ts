@@ -129,7 +129,7 @@ export class SyncEngine {
 
   /** Called when whatever kept things here may have passed. */
   retryNow() {
-    this.outbox.retryNow();
+    void this.outbox.retryNow();
     this.uploads.retryNow();
   }
 

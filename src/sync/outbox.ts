@@ -16,6 +16,7 @@ import { isEditOf, waitingEdits } from "./applyEdits";
 import type { Clock, Timer } from "./clock";
 import type { Log, SyncDependencies, SyncTransport } from "./dependencies";
 import { listEdits } from "./editHistory";
+import { isSendOf } from "./enqueueSend";
 import { forgetOwnEdits, isPlanSave, settleOwnEdit, withLatestPlan } from "./ownPlanEdits";
 import { canStillReword } from "./polls";
 import { restoreRefusedEdit } from "./restoreRefusedEdit";
@@ -81,13 +82,20 @@ export class Outbox {
   }
 
   /** What failed for want of a connection or of keys has no reason to wait once they are there. */
-  retryNow() {
+  retryNow(): Promise<void> {
     this.dependencies.db
       .update(outbox)
       .set({ nextAttemptAt: 0 })
       .where(and(gt(outbox.attempts, 0), gt(outbox.nextAttemptAt, 0)))
       .run();
-    void this.drain();
+    return this.drain();
+  }
+
+  /** For where no socket is to be expected soon. It may overtake what waits for one. */
+  async sendOverRest(messageId: string): Promise<void> {
+    const row = this.dependencies.db.select().from(outbox).where(isSendOf(messageId)).get();
+    const [road] = this.roads;
+    if (row) await road.deliver({ ...row, attempts: Math.max(row.attempts, SOCKET_ATTEMPTS) });
   }
 
   /** Now the chat's plans are known again. */
@@ -165,7 +173,7 @@ class Road {
   }
 
   /** False when nothing more can go for now. */
-  private async deliver(row: OutboxRow): Promise<boolean> {
+  async deliver(row: OutboxRow): Promise<boolean> {
     const { db, transport, restSend, seal, meId, serverNow, onSending, maySavePlans } = this.dependencies;
     const overRest = row.op === "message.send" && (row.attempts >= SOCKET_ATTEMPTS || this.isAway);
     if (!overRest && transport.state !== "open") return false;

@@ -34,7 +34,9 @@ interface OutgoingFile {
 
 export class Sending {
   constructor(
-    private readonly context: Pick<SyncContext, "db" | "clock" | "meId" | "outbox">,
+    private readonly context: Pick<SyncContext, "db" | "clock" | "meId"> & {
+      outbox: Pick<SyncContext["outbox"], "drain">;
+    },
     private readonly uploads: Pick<UploadQueue, "processUploads">,
     private readonly endTyping: (conversationId: string) => void,
   ) {}

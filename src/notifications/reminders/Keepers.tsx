@@ -1,6 +1,8 @@
 import { useCallback, useEffect, useState } from "react";
 import { useAuthStore } from "../../auth/authStore";
+import { db } from "../../db/connection";
 import { useDbQuery } from "../../db/liveQuery";
+import { getMessage } from "../../db/messageQueries";
 import { usePrefsStore } from "../../foundation/prefs";
 import { appState } from "../../platform/appState";
 import { BIRTHDAY, birthdayReminder, friendsWithBirthdays } from "./birthdays";
@@ -26,16 +28,20 @@ export function CallPlanKeeper({ meId }: { meId: string }) {
       .filter(({ at }) => at > now)
       .map((plan) => callPlanReminder(plan, previews && !lockedChats.includes(plan.conversationId)));
   }, [plans, previews, lockedChats]);
-  useKept(CALL_PLAN, meId, make);
+  useKept(CALL_PLAN, meId, make, isNewPlan);
   return null;
+}
+
+function isNewPlan(id: string): boolean {
+  return getMessage(db, id.slice(CALL_PLAN.length)) === undefined;
 }
 
 /**
  * Anew when something that they are made from changes, and at each return to the app: by then the person may have
  * allowed notifications, or be in another time zone. What fails is made good the next time.
  */
-function useKept(prefix: string, meId: string, make: () => KeptReminder[]) {
-  const [keep] = useState(() => reminderKeeper(prefix, meId));
+function useKept(prefix: string, meId: string, make: () => KeptReminder[], isNews?: (id: string) => boolean) {
+  const [keep] = useState(() => reminderKeeper(prefix, meId, isNews));
   useEffect(() => {
     const update = () => void keep(make()).catch(() => {});
     update();

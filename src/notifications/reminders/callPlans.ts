@@ -2,6 +2,7 @@ import { and, eq, sql } from "drizzle-orm";
 import type { AppDatabase } from "../../db/handle";
 import { conversations, messages } from "../../db/schema/chats";
 import { t } from "../../foundation/i18n";
+import type { OpaqueContent } from "../../model/content";
 import type { KeptReminder } from "./keptReminders";
 
 export const CALL_PLAN = "callplan-";
@@ -26,12 +27,21 @@ export function callPlans(db: AppDatabase): CallPlan[] {
       .where(and(sql`${kind} = 'callplan'`, eq(conversations.left, false)))
       .all()
       .filter((plan) => plan.deletedAt === null && !plan.hiddenLocally && !plan.undecryptable)
-      .flatMap(({ messageId, conversationId, content: { title, at } }) => {
-        const time = typeof at === "string" ? Date.parse(at) : Number.NaN;
-        const isWhole = typeof title === "string" && title !== "" && !Number.isNaN(time);
-        return isWhole ? [{ messageId, conversationId, title, at: time }] : [];
-      })
+      .flatMap((message) => callPlanOf(message) ?? [])
   );
+}
+
+interface PlanMessage {
+  messageId: string;
+  conversationId: string;
+  content: OpaqueContent;
+}
+
+export function callPlanOf({ messageId, conversationId, content }: PlanMessage): CallPlan | null {
+  const { title, at } = content;
+  const time = typeof at === "string" ? Date.parse(at) : Number.NaN;
+  const isWhole = typeof title === "string" && title !== "" && !Number.isNaN(time);
+  return isWhole ? { messageId, conversationId, title, at: time } : null;
 }
 
 /** `previews`: whether the plan may be named on a locked phone. */
