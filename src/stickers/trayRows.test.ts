@@ -35,5 +35,5 @@ test.each<[string, Partial<typeof NOTHING> | object, string, string[]]>([
   ["a translated name", { myStickers: mine(1) }, "hola", ["TOLVEX", "hi"]],
   ["nothing", { myStickers: mine(1) }, " xyz ", ["nothing"]],
 ])("shows %s", (_name, prefs, typed, rows) => {
-  expect(trayRows(PACK, { ...NOTHING, ...prefs }, typed).map(brief)).toEqual(rows);
+  expect(trayRows(PACK, { ...NOTHING, ...prefs }, typed, 4).map(brief)).toEqual(rows);
 });

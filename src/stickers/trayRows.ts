@@ -19,7 +19,6 @@ export type TrayRow<Sticker extends PackSticker = PackSticker> =
   | { kind: "hint" }
   | { kind: "nothing"; query: string };
 
-const COLUMNS = 4;
 const PACK_NAME = "TOLVEX";
 
 /** What the sticker tray lists while `typed` stands in its search field. */
@@ -27,12 +26,13 @@ export function trayRows<Sticker extends PackSticker>(
   pack: readonly Sticker[],
   prefs: Pick<Prefs, "favoriteStickers" | "recentStickers" | "myStickers">,
   typed: string,
+  columns: number,
 ): TrayRow<Sticker>[] {
   const query = stickerQuery(typed);
   const ofPack = (label: string, stickers: readonly Sticker[]): TrayRow<Sticker>[] =>
-    section(label, stickers, (part) => ({ kind: "pack", stickers: part }));
+    section(label, stickers, columns, (part) => ({ kind: "pack", stickers: part }));
   const ofMine = (cells: ("make" | "import" | MySticker)[]): TrayRow<Sticker>[] =>
-    section(t("MY STICKERS"), cells, (part) => ({ kind: "mine", cells: part }));
+    section(t("MY STICKERS"), cells, columns, (part) => ({ kind: "mine", cells: part }));
 
   if (query) {
     const namesOf = ({ label, id }: Sticker) => [label, id.replaceAll("-", " ")];
@@ -59,9 +59,14 @@ export function trayRows<Sticker extends PackSticker>(
 }
 
 /** Nothing at all for an empty one. */
-function section<Cell, Row>(label: string, cells: readonly Cell[], row: (cells: Cell[]) => Row) {
+function section<Cell, Row>(
+  label: string,
+  cells: readonly Cell[],
+  columns: number,
+  row: (cells: Cell[]) => Row,
+) {
   const rows: (Row | { kind: "label"; text: string })[] = [];
-  for (let start = 0; start < cells.length; start += COLUMNS)
-    rows.push(row(cells.slice(start, start + COLUMNS)));
+  for (let start = 0; start < cells.length; start += columns)
+    rows.push(row(cells.slice(start, start + columns)));
   return rows.length > 0 ? [{ kind: "label" as const, text: label }, ...rows] : [];
 }

@@ -28,13 +28,17 @@ export interface StickerListProps {
 
 type Row = TrayRow<Sticker>;
 
-const COLUMNS = 4;
+const FEWEST_COLUMNS = 4;
+/** On a phone lying on its side there are more columns instead of cells higher than the list. */
+const CELL = 96;
 const MARGIN = Spacing.three;
 
 /** All stickers, those used most on top, and a field that finds them by word and emoji. */
 export function StickerList({ isLow, ...choices }: StickerListProps & TrayLook) {
   const { height } = useWindowDimensions();
-  const cellSize = Math.floor((useSheetWidth() - 2 * MARGIN) / COLUMNS);
+  const width = useSheetWidth() - 2 * MARGIN;
+  const columns = Math.max(FEWEST_COLUMNS, Math.floor(width / CELL));
+  const cellSize = Math.floor(width / columns);
   const list = useRef<LegendListRef>(null);
   const [typed, setTyped] = useState("");
   const wanted = useDeferredValue(typed);
@@ -42,8 +46,8 @@ export function StickerList({ isLow, ...choices }: StickerListProps & TrayLook) 
   const recentStickers = usePrefsStore((prefs) => prefs.recentStickers);
   const myStickers = usePrefsStore((prefs) => prefs.myStickers);
   const rows = useMemo(
-    () => trayRows(STICKERS, { favoriteStickers, recentStickers, myStickers }, wanted),
-    [favoriteStickers, recentStickers, myStickers, wanted],
+    () => trayRows(STICKERS, { favoriteStickers, recentStickers, myStickers }, wanted, columns),
+    [favoriteStickers, recentStickers, myStickers, wanted, columns],
   );
   const type = (text: string) => {
     setTyped(text);
