@@ -4,13 +4,13 @@ import type { Message } from "../../db/messageQueries";
 import { type ConversationMember, listMembers } from "../../db/peopleQueries";
 import { msg, t } from "../../foundation/i18n";
 import { isViewOnce } from "../../media-pipeline/viewOnce";
-import { formatTime } from "../../ui/dates";
 import { BottomSheet, SheetScroll } from "../../ui/Sheet";
 import { ThemedText } from "../../ui/Text";
 import { Spacing } from "../../ui/theme";
 import { useLastGiven } from "../../ui/useLastGiven";
 import { useChatControls, usePanel } from "../chatControls";
 import { messageTime } from "../messages/messageRows";
+import { dayTime } from "./dayTime";
 import { Receiver } from "./Receiver";
 import { ViewOnceOpens } from "./ViewOnceOpens";
 
@@ -35,7 +35,7 @@ export function MessageInfoSheet() {
       {message && (
         <>
           <ThemedText type="small" secondary style={styles.sentAt}>
-            {t("Sent {value}", { value: formatTime(messageTime(message)) })}
+            {t("Sent {value}", { value: dayTime(messageTime(message)) })}
             {message.editedAt !== null && t(" · edited")}
           </ThemedText>
           <SheetScroll>

@@ -4,8 +4,8 @@ import { useDbQuery } from "../../db/liveQuery";
 import { t } from "../../foundation/i18n";
 import { refreshOpens } from "../../media-pipeline/viewOnceReports";
 import { viewOnceRecipients, viewOnceView } from "../../media-pipeline/viewOnceView";
-import { formatTime } from "../../ui/dates";
 import { useChatControls } from "../chatControls";
+import { dayTime } from "./dayTime";
 import { Receiver, type ReceiverProps } from "./Receiver";
 
 /** Who has opened what I sent to be opened once, who has not, and of whom nobody can say. */
@@ -31,7 +31,7 @@ export function ViewOnceOpens({ messageId }: { messageId: string }) {
 
   const others = recipients.filter(({ userId }) => !view.opens.some((open) => open.userId === userId));
   const receivers = [
-    ...view.opens.map(({ userId, openedAt }) => ({ userId, ...opened(formatTime(openedAt)) })),
+    ...view.opens.map(({ userId, openedAt }) => ({ userId, ...opened(dayTime(openedAt)) })),
     ...others.filter(({ shares }) => shares).map(({ userId }) => ({ userId, ...notOpened() })),
     ...others.filter(({ shares }) => !shares).map(({ userId }) => ({ userId, ...receiptsOff() })),
   ];
