@@ -16,6 +16,7 @@ import { backButton } from "../platform/backButton";
 import { closeRequests } from "../platform/closeRequests";
 import { InertView } from "../platform/InertView";
 import { InOwnWindow } from "./frontWindow";
+import { ToastPill } from "./ToastPill";
 import { useTheme } from "./theme";
 
 /**
@@ -113,11 +114,13 @@ export function WindowBehindLayers({ children }: { children: ReactNode }) {
   const [isAboveCall, setAboveCall] = useState(rings);
   if (isAboveCall && !rings) setAboveCall(false); // the next call covers it
   const isCovered = useLayers(({ standing }) => covers(standing, isAboveCall));
+  const isClosing = !useIsWindowOpen();
   return (
     <InOwnWindow>
       <InertView isInert={isCovered} style={styles.fill}>
         {children}
       </InertView>
+      {!isClosing && <ToastPill />}
       {WindowLayers && <WindowLayers isAboveCall={isAboveCall} />}
     </InOwnWindow>
   );
