@@ -106,7 +106,7 @@ function Tile({
       accessibilityLabel={isSingleGif ? t("GIF") : labelOf(isVideo, tile)}
       delayLongPress={LONG_PRESS_MS}
       onPress={() => onPress(attachment)}
-      onLongPress={(event) => isByMouse(event) || onLongPress()}
+      onLongPress={(event) => (isByMouse(event) ? onPress(attachment) : onLongPress())}
       style={[styles.tile, tile.style]}
     >
       <AttachmentThumb attachment={attachment} whole={isSingleGif} recyclingKey={recyclingKey} />

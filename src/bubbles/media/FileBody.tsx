@@ -66,7 +66,7 @@ function FileCard({ file, look, onLongPress }: FileCardProps) {
       accessibilityLabel={t("{name}, {label}, {value}. Open", { name, label, value: size })}
       delayLongPress={LONG_PRESS_MS}
       onPress={() => void open()}
-      onLongPress={(event) => isByMouse(event) || onLongPress()}
+      onLongPress={(event) => (isByMouse(event) ? void open() : onLongPress())}
       style={({ pressed }) => [styles.card, { backgroundColor: look.card }, pressed && styles.pressed]}
     >
       <View style={[styles.kind, { backgroundColor: color }]}>

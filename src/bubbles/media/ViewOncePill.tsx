@@ -16,6 +16,7 @@ import { OnceMark } from "../../ui/OnceMark";
 import { PressableScale } from "../../ui/PressableScale";
 import { Fonts, Radius, useTheme } from "../../ui/theme";
 import type { BubbleLook } from "../bubbleLook";
+import { isByMouse } from "../MessageSurface";
 import type { MessageBodyProps } from "../messageProps";
 import { LONG_PRESS_MS } from "../rowRules";
 
@@ -30,6 +31,9 @@ export function ViewOncePill({ message, look }: MessageBodyProps) {
   const { file } = view;
   const label = viewOnceLabel(view);
   const fill = { backgroundColor: look.card };
+  const open = () => {
+    if (file) router.navigate({ pathname: "/media/[blobId]", params: { blobId: file.blobId, once: id } });
+  };
   if (!file) {
     return (
       <View accessible accessibilityLabel={label} style={[styles.pill, fill]}>
@@ -45,10 +49,8 @@ export function ViewOncePill({ message, look }: MessageBodyProps) {
       accessibilityHint={t("Opens it one time. It is gone after you close it")}
       haptic="light"
       delayLongPress={LONG_PRESS_MS}
-      onPress={() =>
-        router.navigate({ pathname: "/media/[blobId]", params: { blobId: file.blobId, once: id } })
-      }
-      onLongPress={() => onLongPress(row)}
+      onPress={open}
+      onLongPress={(event) => (isByMouse(event) ? open() : onLongPress(row))}
       style={[styles.pill, fill]}
     >
       <Content view={view} look={look} />
