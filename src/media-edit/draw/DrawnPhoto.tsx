@@ -36,6 +36,7 @@ export function DrawnPhoto({
       <Image
         source={{ uri: photo.uri }}
         fadeDuration={0}
+        resizeMode="stretch" // to cover the area, browsers leave a line of some photos free
         onLoad={onLoad}
         onError={onError}
         style={[styles.layer, size]}

@@ -36,6 +36,7 @@ export function TextEntry({ color, onWritten, onCancel }: TextEntryProps) {
         <TextInput
           autoFocus
           multiline
+          rows={4}
           submitBehavior="blurAndSubmit"
           blurOnSubmit
           accessibilityLabel={t("Text on the photo")}
