@@ -1,5 +1,6 @@
 import type { Phone } from "../machine/Phone";
 import type { View } from "../machine/Screen";
+import { touchedAt } from "../machine/touches";
 
 const PATIENCE_MS = 10_000;
 /** Time for the screen to settle: no finger is faster. */
@@ -57,6 +58,24 @@ export class Person {
   /** In points, to the right and down. */
   async drag(name: Name, x: number, y: number) {
     await this.phone.app.gestures.drag(await this.reach(name), { x, y });
+  }
+
+  /** A finger comes down on a place in it, and goes a way; both in points. */
+  async slide(name: Name, from: { x: number; y: number }, way: { x: number; y: number }) {
+    const { view, x, y } = touchedAt(await this.reach(name), from.x, from.y)!;
+    const { screen } = this.phone.app;
+    const at = (part: number) => ({
+      ...{ target: view.tag, identifier: 1, locationX: x, locationY: y, timestamp: performance.now() },
+      ...{ pageX: from.x + part * way.x, pageY: from.y + part * way.y },
+    });
+    const tell = (type: string, touch: object, touches: object[]) =>
+      screen.emit(view, type, { ...touch, touches, changedTouches: [touch] });
+    tell("topTouchStart", at(0), [at(0)]);
+    for (const part of [0.5, 1]) {
+      await pause(FINGER_MS);
+      tell("topTouchMove", at(part), [at(part)]);
+    }
+    tell("topTouchEnd", at(1), []);
   }
 
   /** What the system asks in front of the app, as whether it may use the camera. */

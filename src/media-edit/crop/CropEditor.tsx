@@ -116,9 +116,8 @@ export function CropEditor({ photo, rotation, initial, onCancel, onDone }: CropE
           onNudge={(x, y) => setCrop(dragCrop(crop, "move", x * STEP, y * STEP))}
           style={shown}
         >
-          <Image
-            source={{ uri: photo.uri }}
-            fadeDuration={0}
+          {/* On Android only views let touches through, and a turned picture would tell their place in its own way. */}
+          <View
             style={[
               styles.photo,
               {
@@ -129,7 +128,9 @@ export function CropEditor({ photo, rotation, initial, onCancel, onDone }: CropE
                 width: photoWidth,
               },
             ]}
-          />
+          >
+            <Image source={{ uri: photo.uri }} fadeDuration={0} style={StyleSheet.absoluteFill} />
+          </View>
           <CropOverlay crop={crop} width={shown.width} height={shown.height} />
         </DragArea>
       </View>
