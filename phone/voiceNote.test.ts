@@ -34,7 +34,9 @@ test("a voice note is recorded without a finger, heard first, and arrives", asyn
 
   await ben.press(/Ana/);
   await ben.press("Play");
+  await expect.poll(() => ben.phone.isKeptAwake).toBe(true);
   await ben.press("Pause");
+  await expect.poll(() => ben.phone.isKeptAwake).toBe(false);
   expect(recordings()).toEqual([]);
 });
 

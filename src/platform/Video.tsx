@@ -34,7 +34,10 @@ export function Video({
   });
   // biome-ignore lint/correctness/useExhaustiveDependencies: each change is told once
   useEffect(() => tellStatus(), [status]);
-  useEventListener(player, "playingChange", (change) => onPlaying?.(change.isPlaying));
+  useEventListener(player, "playingChange", (change) => {
+    // It also stands still while the network is slow, which nobody wished.
+    if (change.isPlaying || player.status !== "loading") onPlaying?.(change.isPlaying);
+  });
   useEventListener(player, "timeUpdate", ({ currentTime }) => onTime?.(currentTime, player.duration));
   useEventListener(player, "playToEnd", () => onEnd?.());
 

@@ -4,6 +4,7 @@ import { writeFile } from "../media-pipeline/testing/files";
 import type { Microphone } from "../platform/soundContracts";
 import { useAskStore } from "../ui/ask";
 import { useToastStore } from "../ui/toast";
+import { onSilence } from "./silence";
 import { type VoiceNote, VoiceRecorder } from "./VoiceRecorder";
 
 let uri: string;
@@ -67,6 +68,20 @@ test.each([
   await pass(0);
   expect(send).toHaveBeenCalledWith({ uri, durationMs: 4000, waveform: Array(40).fill(1) });
   expect([mode(), running]).toEqual(["idle", 0]);
+});
+
+test("what is heard falls silent before the microphone is on, and not for one that is refused", async () => {
+  const heard: number[] = [];
+  const stop = onSilence(() => heard.push(running));
+  answer = Promise.withResolvers();
+  answer.resolve({ granted: false });
+  await hold(0);
+  expect(heard).toEqual([]);
+  answer = Promise.withResolvers();
+  answer.resolve({ granted: true });
+  await hold(0);
+  expect(heard).toEqual([0]);
+  stop();
 });
 
 test.each([

@@ -8,6 +8,7 @@ import type { Microphone, Recording } from "../platform/soundContracts";
 import { tell } from "../ui/ask";
 import { askIfNeeded } from "../ui/prompts";
 import { toast } from "../ui/toast";
+import { silence } from "./silence";
 
 export interface VoiceNote {
   uri: string;
@@ -154,6 +155,7 @@ export class VoiceRecorder {
       await this.lastEnd;
       const { granted } = await askIfNeeded(microphone.read, microphone.request);
       if (this.take !== take) return null; // let go while the system asked
+      if (granted) silence();
       const recording = granted ? await microphone.record() : null;
       if (!recording) {
         void tell(t("Microphone needed"), t("Allow microphone access to record voice notes."));

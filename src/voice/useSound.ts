@@ -4,6 +4,7 @@ import type { SoundSource } from "../platform/soundContracts";
 import { useAreScreensHidden } from "../ui/layers";
 import { playableSeconds } from "./playableSeconds";
 import type { Sound } from "./Sound";
+import { onSilence } from "./silence";
 
 interface SoundOptions {
   /** The same object for as long as it means the same file. Null while there is none. */
@@ -34,10 +35,14 @@ export function useSound(sound: Sound, { source, durationMs, speed = 1 }: SoundO
   };
 }
 
-/** What the app's lock or a call covers is not to be heard. Android would go on with it when the person comes back. */
+/**
+ * What the app's lock or a call covers is not to be heard, nor anything while somebody records. Android would go on with
+ * it when the person comes back.
+ */
 export function usePauseWhenHidden(pause: () => void) {
   const isHidden = useAreScreensHidden();
   const pauseNow = useEffectEvent(pause);
+  useEffect(() => onSilence(() => pauseNow()), []);
   useEffect(() => {
     if (isHidden) pauseNow();
   }, [isHidden]);

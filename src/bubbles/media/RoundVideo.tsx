@@ -1,3 +1,4 @@
+import { useIsFocused } from "expo-router/react-navigation";
 import { useState } from "react";
 import { Pressable, StyleSheet, Text, View } from "react-native";
 import Svg, { Circle } from "react-native-svg";
@@ -10,6 +11,7 @@ import { PlayBadge } from "../../ui/PlayBadge";
 import { Spinner } from "../../ui/Spinner";
 import { Fonts, useTheme } from "../../ui/theme";
 import { toast } from "../../ui/toast";
+import { usePauseWhenHidden } from "../../voice/useSound";
 import { isByMouse } from "../MessageSurface";
 import { LONG_PRESS_MS } from "../rowRules";
 import { useMediaFile } from "../useMediaFile";
@@ -24,6 +26,7 @@ interface RoundVideoProps {
 export function RoundVideo({ video, onLongPress }: RoundVideoProps) {
   /** Counts the taps: each of them begins anew, should the one before have failed. */
   const [attempt, setAttempt] = useState(0);
+  const play = () => setAttempt(attempt + 1);
   const time = formatClock((video.durationMs ?? 0) / 1000);
   return (
     <View style={styles.circle}>
@@ -32,8 +35,8 @@ export function RoundVideo({ video, onLongPress }: RoundVideoProps) {
         accessibilityRole="button"
         accessibilityLabel={t("Play video message, {time}", { time })}
         delayLongPress={LONG_PRESS_MS}
-        onPress={() => setAttempt(attempt + 1)}
-        onLongPress={(event) => isByMouse(event) || onLongPress()}
+        onPress={play}
+        onLongPress={(event) => (isByMouse(event) ? play() : onLongPress())}
         style={styles.fill}
       >
         <AttachmentThumb attachment={video} />
@@ -53,10 +56,13 @@ function RoundPlayer({ video, onEnd, onLongPress }: RoundVideoProps & { onEnd: (
   const [isWanted, setWanted] = useState(true);
   const [isPlaying, setPlaying] = useState(false);
   const [progress, setProgress] = useState(0);
+  const isInFront = useIsFocused();
+  usePauseWhenHidden(() => setWanted(false));
   if (!source) {
     // It goes on trying by itself, and so does another tap.
     return hasFailed ? <PlayBadge size={BADGE} /> : <Spinner color="#FFFFFF" style={styles.waiting} />;
   }
+  const toggle = () => setWanted(!isPlaying);
   const fail = () => {
     toast(t("This video message does not play here"), "error");
     onEnd();
@@ -67,13 +73,13 @@ function RoundPlayer({ video, onEnd, onLongPress }: RoundVideoProps & { onEnd: (
       accessibilityRole="button"
       accessibilityLabel={isPlaying ? t("Pause") : t("Play")}
       delayLongPress={LONG_PRESS_MS}
-      onPress={() => setWanted(!isPlaying)}
-      onLongPress={(event) => isByMouse(event) || onLongPress()}
+      onPress={toggle}
+      onLongPress={(event) => (isByMouse(event) ? toggle() : onLongPress())}
       style={[StyleSheet.absoluteFill, styles.player]}
     >
       <Video
         source={source}
-        isPlaying={isWanted}
+        isPlaying={isWanted && isInFront}
         covers
         onPlaying={(next) => {
           setPlaying(next);
