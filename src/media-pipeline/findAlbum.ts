@@ -1,6 +1,7 @@
 import { sql } from "drizzle-orm";
 import { attachmentsOf, previewOf, type StoredAttachment } from "../db/contentMedia";
 import type { AppDatabase } from "../db/handle";
+import { getMessage } from "../db/messageQueries";
 import { messages } from "../db/schema/chats";
 import { isSafeBlobId } from "../model/blobId";
 import { isViewOnce } from "./viewOnce";
@@ -10,6 +11,7 @@ type MediaKind = "image" | "video";
 export interface Album {
   /** Null for a file that no message shows. */
   conversationId: string | null;
+  messageId: string | null;
   items: { attachment: StoredAttachment; kind: MediaKind }[];
   /** Where the file stands that was asked for. */
   index: number;
@@ -27,25 +29,40 @@ export function mediaKindOf(
 
 /** The photos and videos of the message that holds this file, for paging through them. */
 export function findAlbum(db: AppDatabase, blobId: string): Album | null {
-  for (const { kind, content, conversationId } of messagesWith(db, blobId)) {
+  for (const { id: messageId, kind, content, conversationId } of messagesWith(db, blobId)) {
     if (isViewOnce(kind)) continue;
     if (kind === "image" || kind === "video") {
-      const shown = attachmentsOf(content).filter(
-        (file) => file.blobId === blobId || /^(image|video)\//.test(file.mime),
-      );
-      const index = shown.findIndex((file) => file.blobId === blobId);
-      const items = shown.map((attachment) => ({ attachment, kind: mediaKindOf(attachment, kind) }));
-      if (index >= 0) return { conversationId, items, index };
+      const items = itemsOf(kind, content, blobId);
+      const index = items.findIndex(({ attachment }) => attachment.blobId === blobId);
+      if (index >= 0) return { conversationId, messageId, items, index };
     }
     const preview = previewOf(content)?.image;
     const attachment = [...attachmentsOf(content), ...(preview ? [preview] : [])].find(
       (file) => file.blobId === blobId,
     );
     if (attachment) {
-      return { conversationId, items: [{ attachment, kind: mediaKindOf(attachment) }], index: 0 };
+      return {
+        conversationId,
+        messageId: null,
+        items: [{ attachment, kind: mediaKindOf(attachment) }],
+        index: 0,
+      };
     }
   }
   return null;
+}
+
+/** The same file as the message has it now: one's own get other names and places once they are uploaded. */
+export function itemNow(db: AppDatabase, { messageId, items }: Album, place: number): Album["items"][number] {
+  const message = messageId && getMessage(db, messageId);
+  const now = message ? itemsOf(message.kind === "video" ? "video" : "image", message.content) : [];
+  return now.length === items.length ? now[place] : items[place];
+}
+
+function itemsOf(kind: MediaKind, content: unknown, wantedId?: string): Album["items"] {
+  return attachmentsOf(content)
+    .filter((file) => file.blobId === wantedId || /^(image|video)\//.test(file.mime))
+    .map((attachment) => ({ attachment, kind: mediaKindOf(attachment, kind) }));
 }
 
 export function messagesWith(db: AppDatabase, blobId: string) {

@@ -3,7 +3,7 @@ import { db } from "../../db/connection";
 import { errorMessage } from "../../foundation/errorMessage";
 import { t } from "../../foundation/i18n";
 import { BehindChatLock } from "../../locks/LockedGate";
-import type { Album } from "../../media-pipeline/findAlbum";
+import { type Album, itemNow } from "../../media-pipeline/findAlbum";
 import { mediaWord } from "../../media-pipeline/viewOnce";
 import { sharing } from "../../platform/sharing";
 import { tell } from "../../ui/ask";
@@ -32,24 +32,29 @@ export function AlbumViewer({ params }: { params: MediaParams }) {
   return conversationId ? <BehindChatLock conversationId={conversationId}>{pages}</BehindChatLock> : pages;
 }
 
-function AlbumPages({ album: { items, index } }: { album: Album }) {
+function AlbumPages({ album }: { album: Album }) {
+  const { items, index } = album;
   const [current, setCurrent] = useState(index);
   const item = items[current];
   const place = { value: current + 1, count: items.length };
   const title = items.length > 1 ? t("{value} of {count}", place) : mediaWord(item.kind);
-  const shareButton = useMemo(() => <ShareButton item={item} />, [item]);
+  const shareButton = useMemo(
+    () => <ShareButton read={() => itemNow(db, album, current)} />,
+    [album, current],
+  );
   return (
     <>
       <ViewerHeader title={title} right={shareButton} />
-      <Pager items={items} current={current} onTurn={setCurrent} />
+      <Pager album={album} current={current} onTurn={setCurrent} />
     </>
   );
 }
 
-function ShareButton({ item }: { item: Album["items"][number] }) {
+function ShareButton({ read }: { read: () => Album["items"][number] }) {
   const [isSharing, setSharing] = useState(false);
   const share = async () => {
     setSharing(true);
+    const item = read();
     try {
       await sharing.file(await fileToShare(item), { mime: item.attachment.mime, title: t("Share") });
     } catch (error) {

@@ -1,4 +1,5 @@
 import { Image } from "expo-image";
+import { useIsFocused } from "expo-router/react-navigation";
 import { useState } from "react";
 import { StyleSheet, View } from "react-native";
 import { useSafeAreaInsets } from "react-native-safe-area-context";
@@ -8,13 +9,16 @@ import type { StoredAttachment } from "../../db/contentMedia";
 import { t } from "../../foundation/i18n";
 import type { Album } from "../../media-pipeline/findAlbum";
 import { cachePolicyFor } from "../../platform/cachePolicyFor";
+import type { VideoProps } from "../../platform/contracts";
 import { Video } from "../../platform/Video";
 import { PlayBadge } from "../../ui/PlayBadge";
+import { usePauseWhenHidden } from "../../voice/useSound";
 import { Notice, Waiting } from "../Notice";
 import { ZoomableImage } from "../ZoomableImage";
 
 interface MediaPageProps {
-  item: Album["items"][number];
+  /** As its message has it now. */
+  read: () => Album["items"][number];
   label: string;
   active: boolean;
   onZoomChange: (isZoomed: boolean) => void;
@@ -26,7 +30,9 @@ export function MediaPage(props: MediaPageProps) {
   return <Attempt key={attempt} {...props} onRetry={() => setAttempt(attempt + 1)} />;
 }
 
-function Attempt({ item, label, active, onZoomChange, onRetry }: MediaPageProps & { onRetry: () => void }) {
+function Attempt({ read, label, active, onZoomChange, onRetry }: MediaPageProps & { onRetry: () => void }) {
+  // Not again while it is looked at: what is shown must not go from under the person's eyes.
+  const [item] = useState(read);
   const { source, isSealed, hasFailed } = useMediaFile(item);
   const [isBroken, setBroken] = useState(false);
   const { bottom } = useSafeAreaInsets();
@@ -52,14 +58,20 @@ function Attempt({ item, label, active, onZoomChange, onRetry }: MediaPageProps 
   }
   if (!active) return <VideoStill attachment={item.attachment} label={label} />;
   return (
-    <Video
+    <VideoInFront
       source={source}
-      isPlaying
-      hasControls
       onError={() => setBroken(true)}
       style={[styles.fill, { marginBottom: bottom }]}
     />
   );
+}
+
+/** Plays at once, but not on under a call or another page. */
+function VideoInFront(video: Pick<VideoProps, "source" | "onError" | "style">) {
+  const isInFront = useIsFocused();
+  const [isWanted, setWanted] = useState(true);
+  usePauseWhenHidden(() => setWanted(false));
+  return <Video {...video} isPlaying={isWanted && isInFront} hasControls onPlaying={setWanted} />;
 }
 
 function VideoStill({ attachment, label }: { attachment: StoredAttachment; label: string }) {

@@ -1,7 +1,8 @@
 import { useState } from "react";
 import { StyleSheet, View } from "react-native";
+import { db } from "../../db/connection";
 import { t } from "../../foundation/i18n";
-import type { Album } from "../../media-pipeline/findAlbum";
+import { type Album, itemNow } from "../../media-pipeline/findAlbum";
 import { mediaWord } from "../../media-pipeline/viewOnce";
 import { SwipePages } from "../../ui/SwipePages";
 import { BLACK } from "../ViewerHeader";
@@ -9,12 +10,13 @@ import { MediaPage } from "./MediaPage";
 import { PageTurner } from "./PageTurner";
 
 interface PagerProps {
-  items: Album["items"];
+  album: Album;
   current: number;
   onTurn: (position: number) => void;
 }
 
-export function Pager({ items, current, onTurn }: PagerProps) {
+export function Pager({ album, current, onTurn }: PagerProps) {
+  const { items } = album;
   const [isZoomed, setZoomed] = useState(false);
   return (
     <View style={styles.area}>
@@ -26,7 +28,7 @@ export function Pager({ items, current, onTurn }: PagerProps) {
         isHeld={isZoomed}
         renderPage={(position) => (
           <MediaPage
-            item={items[position]}
+            read={() => itemNow(db, album, position)}
             label={labelOf(items[position], position, items.length)}
             active={position === current}
             onZoomChange={setZoomed}

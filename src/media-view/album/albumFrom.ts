@@ -19,6 +19,7 @@ export function albumFrom(db: AppDatabase, { blobId, kind, localUri, mime }: Med
   };
   return {
     conversationId: null,
+    messageId: null,
     items: [{ attachment, kind: kind === "video" ? "video" : "image" }],
     index: 0,
   };
