@@ -20,7 +20,11 @@ export const createSoundPlayer: CreateSoundPlayer = ({ uri }, { onChange }) => {
   return {
     play(speed) {
       audio.playbackRate = speed;
-      audio.play().catch(tell); // refused, cut short or not readable: it stays as it was
+      // Refused, cut short or not readable: without this it would count as playing.
+      audio.play().catch(() => {
+        audio.pause();
+        tell();
+      });
     },
     pause: () => audio.pause(),
     seek(seconds) {

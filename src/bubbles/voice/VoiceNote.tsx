@@ -47,7 +47,7 @@ export function VoiceNote(props: VoiceNoteProps) {
 function FetchedNote({ playsAtOnce, ...props }: VoiceNoteProps & { playsAtOnce: boolean }) {
   const { attachment } = props;
   const speed = usePrefsStore((prefs) => prefs.voiceSpeed);
-  const { source, hasFailed } = useMediaFile({ attachment, kind: "audio" });
+  const { source, hasFailed, lookAgain } = useMediaFile({ attachment, kind: "audio" });
   const { durationMs } = attachment;
   const sound = useSound(useMessageSound(props.messageId), { source: source || null, durationMs, speed });
   const { isPlaying, play, pause } = sound;
@@ -59,9 +59,14 @@ function FetchedNote({ playsAtOnce, ...props }: VoiceNoteProps & { playsAtOnce: 
     play();
   });
 
+  const start = () => {
+    if (lookAgain()) isPlayWaiting.current = true;
+    else play();
+  };
+
   const button = (): VoiceNoteButton => {
     if (isPlaying) return { icon: "pause", label: t("Pause"), onPress: pause };
-    if (source) return { icon: "play", label: t("Play"), onPress: play };
+    if (source) return { icon: "play", label: t("Play"), onPress: start };
     return hasFailed
       ? { icon: "alert-circle", label: t("Play") }
       : { icon: null, label: t("Opening voice message") };
