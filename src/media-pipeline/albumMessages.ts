@@ -40,8 +40,8 @@ export function albumMessages(
   }));
 }
 
-/** All plain photos gather at the place of the first one; videos and what opens only once go by themselves. */
-export function groupForSending<Item extends Pick<MediaToSend, "kind" | "viewOnce">>(
+/** All plain photos gather at the place of the first one; what moves or opens only once goes by itself. */
+export function groupForSending<Item extends Pick<MediaToSend, "kind" | "viewOnce" | "isMoving">>(
   items: readonly Item[],
   size: number = LIMITS.MAX_ATTACHMENTS_PER_MESSAGE,
 ): Item[][] {
@@ -54,8 +54,8 @@ export function groupForSending<Item extends Pick<MediaToSend, "kind" | "viewOnc
   });
 }
 
-function isPlainPhoto({ kind, viewOnce }: Pick<MediaToSend, "kind" | "viewOnce">) {
-  return kind === "image" && !viewOnce;
+function isPlainPhoto({ kind, viewOnce, isMoving }: Pick<MediaToSend, "kind" | "viewOnce" | "isMoving">) {
+  return kind === "image" && !viewOnce && !isMoving;
 }
 
 function messageOf(group: MediaToSend[], caption: string | null, stage: Stage) {
@@ -73,13 +73,18 @@ function messageOf(group: MediaToSend[], caption: string | null, stage: Stage) {
   const { kind } = first;
   return {
     kind,
-    content: { type: kind, ...media, ...(first.round && { round: true }) },
+    content: {
+      type: kind,
+      ...media,
+      ...(first.round && { round: true }),
+      ...(first.isMoving && { gif: true }),
+    },
     attachments,
   } as const;
 }
 
 function stagedFile(
-  { kind, uri, mime, width, height, durationMs, viewOnce, ...item }: MediaToSend,
+  { kind, uri, mime, width, height, durationMs, viewOnce, isMoving, ...item }: MediaToSend,
   stage: Stage,
 ) {
   const placeholderId = uuidv7();
@@ -87,11 +92,11 @@ function stagedFile(
   const file = {
     placeholderId,
     uri: stage(uri, placeholderId),
-    mime: isVideo ? mime : "image/jpeg",
+    mime: isVideo || isMoving ? mime : "image/jpeg",
     width,
     height,
   };
-  if (!isVideo) return outgoingFile(file);
+  if (!isVideo) return outgoingFile({ kind: isMoving ? "moving" : "photo", ...file });
   // What opens only once must not be seen in small before.
   const thumb = item.thumbUri &&
     !viewOnce && {
@@ -101,9 +106,9 @@ function stagedFile(
       height: item.thumbHeight ?? 0,
     };
   return outgoingFile({
+    kind: "video",
     ...file,
     durationMs: durationMs || null,
     thumb: thumb || null,
-    handling: { compress: true },
   });
 }

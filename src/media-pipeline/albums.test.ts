@@ -28,6 +28,11 @@ test.each<[string, MediaToSend[], string[]]>([
   ["photos gather at the first one", [photo("a"), video("v"), photo("b")], ["<image ab+", "video v"]],
   ["a video keeps its place and takes the caption", [video("v"), photo("a")], ["<video v+", "image a"]],
   ["what opens once has no caption", [photo("p", once), photo("a")], ["<viewonce p", "image a+"]],
+  [
+    "what moves goes by itself",
+    [photo("a"), photo("g", { isMoving: true }), photo("b")],
+    ["<image ab+", "image g"],
+  ],
   ["nor has a round video", [video("v", { round: true })], ["<video v"]],
   [
     "an album holds twenty",

@@ -1,11 +1,13 @@
 /** A photo or video that the person chose or took, ready to be edited and sent. */
 export interface PickedMedia {
   kind: "image" | "video";
-  /** For a photo a new JPEG, for a video the file as it was picked. */
+  /** For a photo a new JPEG, for what moves the file as it was picked. */
   uri: string;
   mime: string;
   width: number | null;
   height: number | null;
+  /** A GIF, for example. It goes as it is: whatever is made of it stands still. */
+  isMoving?: boolean;
   /** Of a video. */
   durationMs?: number | null;
   thumbUri?: string | null;

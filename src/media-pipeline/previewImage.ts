@@ -1,5 +1,6 @@
 import { readAtMost } from "../foundation/readAtMost";
 import { uuidv7 } from "../model/ids";
+import { PASSING } from "../platform/fileContracts";
 import { fileStore } from "../platform/fileStore";
 import { prepareDownloadedImage } from "./prepareImage";
 import { dropTemp, stageForUpload } from "./staging";
@@ -21,7 +22,7 @@ export interface StagedImage {
 /** The picture of a linked page, small and ready for its upload. Null when it cannot be had; it never fails. */
 export async function stagePreviewImage(address: string): Promise<StagedImage | null> {
   const placeholderId = uuidv7();
-  const downloaded = `cache/preview-${placeholderId}`;
+  const downloaded = `${PASSING}/preview-${placeholderId}`;
   try {
     await download(address, downloaded);
     const prepared = await prepareDownloadedImage(downloaded, PREVIEW_IMAGE_MAX_EDGE);

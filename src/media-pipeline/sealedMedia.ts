@@ -12,6 +12,7 @@ import { FILE_CHUNK, newFileSeal, openChunk, SEALED_CHUNK, sealChunk } from "./s
 import { isTooLarge } from "./sizeLimit";
 import { isOwnTemp, isStaged, moveOrCopy, resolveStaged } from "./staging";
 import { downloadFile, TooLargeError } from "./transfer";
+import { forgetPlace } from "./whereabouts/forgetPlace";
 
 export { extensionFor } from "./mediaCache";
 
@@ -49,8 +50,10 @@ export async function sealFile(
   onProgress?: (fraction: number) => void,
 ): Promise<SealedFile> {
   if (!isSafeBlobId(id)) throw new Error("Not an upload id");
-  const source = resolveStaged(uri);
+  const address = resolveStaged(uri);
+  const source = fileStore.ownPlace(address) ?? address;
   if (isTooLarge(fileStore.size(source) ?? 0)) throw new TooLargeError();
+  await forgetPlace(source);
   const sealed = `${FOLDERS.outbox}/${id}${SEALED}`;
   const seal = newFileSeal();
   const output = new Uint8Array(SEALED_CHUNK);

@@ -4,9 +4,10 @@ import type { AddressInfo } from "node:net";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { setApiToken } from "../foundation/api";
 import { apiUrl, setApiUrl } from "../foundation/serverAddress";
+import { fileTransfer } from "../platform/fileTransfer";
 import { startBlobServer } from "./testing/blobServer";
 import { writeFile } from "./testing/files";
-import { mediaHeaders, mediaUrl, type Upload, uploadFile } from "./transfer";
+import { downloadFile, mediaHeaders, mediaUrl, type Upload, uploadFile } from "./transfer";
 
 let server: Awaited<ReturnType<typeof startBlobServer>>;
 let photo: Upload;
@@ -56,18 +57,36 @@ test("a missing file or server counts as the network's fault", async () => {
   await expect(uploadFile(photo)).rejects.toMatchObject(lost);
 });
 
-test("an upload that stands still for a minute ends", async () => {
+test.each([
+  ["an upload", () => uploadFile(photo)],
+  ["a download", () => downloadFile("b1", "cache/b1")],
+])("%s that stands still for a minute ends", async (_what, start) => {
   const silent = createServer(() => {}).listen(0, "127.0.0.1");
   await once(silent, "listening");
   await setApiUrl(`http://127.0.0.1:${(silent.address() as AddressInfo).port}`);
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
-  const outcome = uploadFile(photo).catch((error) => error);
+  const outcome = start().catch((error) => error);
   await once(silent, "request");
   vi.advanceTimersByTime(60_000);
   vi.useRealTimers();
   expect(await outcome).toMatchObject({ status: 0, code: "network" });
   silent.closeAllConnections();
   silent.close();
+});
+
+test("an upload that moves may take as long as it needs", async () => {
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  const blob = { id: "b1" };
+  vi.spyOn(fileTransfer, "upload").mockImplementationOnce(async (_place, _url, _headers, watch) => {
+    for (const sent of [1, 2, 3]) {
+      vi.advanceTimersByTime(45_000);
+      watch.onProgress(sent, 3);
+    }
+    watch.signal.throwIfAborted();
+    return { status: 200, body: JSON.stringify(blob) };
+  });
+  expect(await uploadFile(photo)).toEqual(blob);
+  vi.useRealTimers();
 });
 
 test("an id can only name a blob", () => {

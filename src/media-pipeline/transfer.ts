@@ -7,9 +7,10 @@ import type { BlobPurpose } from "../model/enumerations";
 import { LIMITS } from "../model/limits";
 import type { BlobView } from "../model/media";
 import { UPLOAD_HEADERS } from "../model/uploadHeaders";
-import { type FilePlace, NoRoomError, type UploadWatch } from "../platform/fileContracts";
+import { type FilePlace, NoRoomError, SEALED, type TransferWatch } from "../platform/fileContracts";
 import { fileStore } from "../platform/fileStore";
 import { fileTransfer } from "../platform/fileTransfer";
+import { forgetPlace } from "./whereabouts/forgetPlace";
 
 export interface Upload {
   uri: string;
@@ -29,7 +30,7 @@ export class TooLargeError extends ApiError {
   }
 }
 
-/** A network that fades away in the middle tells nobody, and all other files wait for this one. */
+/** A network that fades away in the middle tells nobody, and others wait for this file: uploads, or views. */
 const LONGEST_STANDSTILL_MS = 60_000;
 
 /** Fails with an `ApiError`, and never tries again by itself. */
@@ -66,7 +67,7 @@ export function mediaHeaders(): Record<string, string> {
 /** A file of the service as it lies there. What platforms say of a failure is full of codes and addresses. */
 export async function downloadFile(blobId: string, place: FilePlace) {
   try {
-    await fileTransfer.download(mediaUrl(blobId), mediaHeaders(), place);
+    await fetchFile(mediaUrl(blobId), mediaHeaders(), place);
   } catch (cause) {
     const reason = String(cause);
     if (/(HTTP|status:) (404|410)\b/.test(reason)) throw new Error(msg("This file is gone"), { cause });
@@ -75,17 +76,39 @@ export async function downloadFile(blobId: string, place: FilePlace) {
   }
 }
 
-async function send(upload: Upload, onProgress: UploadWatch["onProgress"]) {
+/** Given up once it stands still, so that whoever wants the file can begin again. */
+export function fetchFile(url: string, headers: Record<string, string>, place: FilePlace) {
+  return whileMoving(
+    () => {},
+    (watch) => fileTransfer.download(url, headers, place, watch),
+  );
+}
+
+async function send(upload: Upload, onProgress: TransferWatch["onProgress"]) {
+  // In its short form: the address of a file can change with what is in it.
+  const place = fileStore.ownPlace(upload.uri) ?? upload.uri;
+  // A sealed file looks like anything, sometimes like a photo.
+  if (!place.endsWith(SEALED)) await forgetPlace(place);
+  const headers = uploadHeaders(upload);
+  return whileMoving(onProgress, (watch) =>
+    fileTransfer.upload(place, `${apiUrl()}/v1/media`, headers, watch),
+  );
+}
+
+async function whileMoving<Result>(
+  onProgress: TransferWatch["onProgress"],
+  move: (watch: TransferWatch) => Promise<Result>,
+): Promise<Result> {
   const standstill = new AbortController();
   const watch = () => setTimeout(() => standstill.abort(), LONGEST_STANDSTILL_MS);
   let timer = watch();
   try {
-    return await fileTransfer.upload(upload.uri, `${apiUrl()}/v1/media`, uploadHeaders(upload), {
+    return await move({
       signal: standstill.signal,
-      onProgress(sent, total) {
+      onProgress(moved, total) {
         clearTimeout(timer);
         timer = watch();
-        onProgress(sent, total);
+        onProgress(moved, total);
       },
     });
   } finally {

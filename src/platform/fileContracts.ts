@@ -17,6 +17,8 @@ export interface FileStore {
   size(place: FilePlace): number | null;
   /** All files in the folder and the folders in it; none when it does not exist. */
   list(folder: FilePlace): ListedFile[];
+  /** The names of the files right inside the folder. */
+  names(folder: FilePlace): string[];
 
   // These replace what is there, and make missing folders.
   copy(from: FilePlace, to: FilePlace): void;
@@ -26,6 +28,8 @@ export interface FileStore {
 
   read(place: FilePlace): Promise<FileReading>;
   write(place: FilePlace): Promise<FileWriting>;
+  /** Writes over parts of a file, which keeps its length. */
+  patch(place: FilePlace, patches: readonly Patch[]): Promise<void>;
   /** Ends once all that lies here by now is still there after a restart. */
   saved(): Promise<unknown>;
 }
@@ -36,6 +40,11 @@ export interface ListedFile {
   readonly size: number;
   /** In ms. */
   readonly modifiedAt: number;
+}
+
+export interface Patch {
+  offset: number;
+  bytes: Uint8Array;
 }
 
 export interface FileReading {
@@ -53,9 +62,10 @@ export interface FileWriting {
   cancel(): void;
 }
 
-export interface UploadWatch {
-  onProgress(sent: number, total: number): void;
-  /** Ends the upload, which then fails. */
+export interface TransferWatch {
+  /** `moved` of `total` bytes; 0 where the total isn't known. */
+  onProgress(moved: number, total: number): void;
+  /** Ends the transfer, which then fails. */
   signal: AbortSignal;
 }
 
@@ -65,10 +75,10 @@ export interface FileTransfer {
     place: FilePlace,
     url: string,
     headers: Record<string, string>,
-    watch: UploadWatch,
+    watch: TransferWatch,
   ): Promise<{ status: number; body: string }>;
-  /** Fails unless the answer is a success. */
-  download(url: string, headers: Record<string, string>, to: FilePlace): Promise<void>;
+  /** Fails unless the answer is a success, and then leaves nothing at the place. */
+  download(url: string, headers: Record<string, string>, to: FilePlace, watch: TransferWatch): Promise<void>;
 }
 
 /** The copies that picture views keep of what they have shown from the network. */
@@ -76,6 +86,9 @@ export interface PictureCache {
   forget(address: string): Promise<void>;
   clear(): Promise<void>;
 }
+
+/** Where the app lays what it makes for a moment: nothing in here outlives its process. */
+export const PASSING = "cache/passing";
 
 /** Ends the name of a file that is being written; a crash may leave it behind. */
 export const UNFINISHED = ".part";
@@ -167,6 +180,7 @@ export interface VideoTools {
   thumbnail(uri: string): Promise<MadePicture & { durationMs: number | null }>;
   /** Answers the address of a smaller copy, or null where nothing makes one. */
   compress(uri: string, onProgress: (fraction: number) => void): Promise<string | null>;
+  makesSmaller: boolean;
   canTrimVideos: boolean;
   /** A copy of a part of it. Cuts lie where the video allows them, so it may be a little longer. */
   trimVideo(uri: string, startMs: number, endMs: number): Promise<string>;

@@ -41,6 +41,11 @@ export const fileStore: FileStore = {
         return { name: relative(path, file), size, modifiedAt: mtimeMs };
       });
   },
+  names(folder) {
+    const path = pathAt(folder);
+    const entries = existsSync(path) ? readdirSync(path, { withFileTypes: true }) : [];
+    return entries.filter((entry) => entry.isFile()).map(({ name }) => name);
+  },
 
   copy: (from, to) => copyFileSync(pathAt(from), targetAt(to)),
   move: (from, to) => renameSync(pathAt(from), targetAt(to)),
@@ -72,6 +77,12 @@ export const fileStore: FileStore = {
         rmSync(path, { force: true });
       },
     };
+  },
+
+  async patch(place, patches) {
+    const handle = await open(pathAt(place), "r+");
+    for (const { offset, bytes } of patches) await handle.write(bytes, 0, bytes.length, offset);
+    await handle.close();
   },
   async saved() {},
 };

@@ -11,6 +11,11 @@ export const fileStore: FileStore = {
     return file.exists ? file.size : null;
   },
   list: (folder) => filesIn(new Directory(fileAt(folder).uri), ""),
+  names(folder) {
+    const directory = new Directory(fileAt(folder).uri);
+    const entries = directory.exists ? directory.list() : [];
+    return entries.filter((entry) => entry instanceof File).map(({ name }) => name);
+  },
 
   copy: (from, to) => fileAt(from).copySync(targetAt(to), { overwrite: true }),
   move: (from, to) => fileAt(from).moveSync(targetAt(to), { overwrite: true }),
@@ -54,6 +59,18 @@ export const fileStore: FileStore = {
         if (file.exists) file.delete();
       },
     };
+  },
+
+  async patch(place, patches) {
+    const handle = fileAt(place).open(FileMode.ReadWrite);
+    try {
+      for (const { offset, bytes } of patches) {
+        handle.offset = offset;
+        await handle.writeBytes(bytes);
+      }
+    } finally {
+      handle.close();
+    }
   },
   async saved() {},
 };

@@ -1,4 +1,4 @@
-import { type FilePlace, type FileStore, isWorkFile } from "./fileContracts";
+import { type FilePlace, type FileStore, isWorkFile, NoRoomError, type Patch } from "./fileContracts";
 
 /**
  * The browser's private file system answers only with promises, but the app asks for files while it draws. So the
@@ -65,12 +65,16 @@ export const fileStore: FileStore = {
     return own ? own.startsWith("cache/") : place.startsWith("blob:");
   },
 
-  size: (place) => fileAt(place)?.content.blob.size ?? null,
+  size: (place) => (fileAt(place)?.content.blob ?? loose.get(place))?.size ?? null,
   list: (path) =>
     placesBelow(path).map((place) => {
       const { content, modifiedAt } = files.get(place)!;
       return { name: place.slice(path.length + 1), size: content.blob.size, modifiedAt };
     }),
+  names: (path) =>
+    placesBelow(path)
+      .map((place) => place.slice(path.length + 1))
+      .filter((name) => !name.includes("/")),
 
   copy: (from, to) => put(to, { content: contentAt(from), modifiedAt: Date.now() }),
   move(from, to) {
@@ -136,6 +140,24 @@ export const fileStore: FileStore = {
       cancel() {},
     };
   },
+
+  async patch(place, patches) {
+    const before = contentAt(place);
+    await before.loaded;
+    const blob = patched(before.blob, patches);
+    const own = ownPlace(place);
+    if (!own) return void loose.set(place, blob);
+    // It is made of parts of the file before, which must last until this one is saved.
+    const beside = `${own}.patched`;
+    putBlob(beside, blob);
+    await lastWrite;
+    const isLost = before.isSaved && !files.get(beside)?.content.isSaved;
+    if (isLost || fileAt(own)?.content !== before) {
+      remove(beside);
+      throw new NoRoomError();
+    }
+    fileStore.move(beside, own);
+  },
   saved: () => lastWrite,
 };
 
@@ -153,6 +175,17 @@ export async function blobAt(place: FilePlace): Promise<Blob> {
 
 export function putBlob(place: FilePlace, blob: Blob) {
   put(place, { content: { ...newContent(), blob }, modifiedAt: Date.now() });
+}
+
+function patched(blob: Blob, patches: readonly Patch[]): Blob {
+  const parts: BlobPart[] = [];
+  let at = 0;
+  for (const { offset, bytes } of [...patches].sort((a, b) => a.offset - b.offset)) {
+    const start = Math.max(at, offset); // two may name the same part
+    parts.push(blob.slice(at, start), bytes.subarray(start - offset) as BlobPart);
+    at = Math.max(at, offset + bytes.length);
+  }
+  return new Blob([...parts, blob.slice(at)], { type: blob.type });
 }
 
 function ownPlace(place: FilePlace): FilePlace | null {

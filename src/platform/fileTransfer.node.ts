@@ -10,8 +10,8 @@ export const fileTransfer: FileTransfer = {
     return { status: answer.status, body: await answer.text() };
   },
 
-  async download(url, headers, to) {
-    const answer = await fetch(url, { headers });
+  async download(url, headers, to, { signal }) {
+    const answer = await fetch(url, { headers, signal });
     if (!answer.ok) throw new Error(`Download failed: HTTP ${answer.status}`);
     const file = await fileStore.write(to);
     await file.append(new Uint8Array(await answer.arrayBuffer()));

@@ -1,5 +1,5 @@
 import { File, UploadType } from "expo-file-system";
-import type { FileTransfer } from "./fileContracts";
+import { type FileTransfer, UNFINISHED } from "./fileContracts";
 import { fileStore } from "./fileStore";
 
 export const fileTransfer: FileTransfer = {
@@ -19,9 +19,17 @@ export const fileTransfer: FileTransfer = {
     }
   },
 
+  // Android gives up by itself when nothing comes for ten seconds.
   async download(url, headers, to) {
-    const file = new File(fileStore.addressOf(to));
-    file.parentDirectory.create({ intermediates: true, idempotent: true });
-    await File.downloadFileAsync(url, file, { headers, idempotent: true });
+    // It writes in place: cut short, the first part of a file would pass for all of it.
+    const part = new File(fileStore.addressOf(to + UNFINISHED));
+    part.parentDirectory.create({ intermediates: true, idempotent: true });
+    try {
+      await File.downloadFileAsync(url, part, { headers, idempotent: true });
+      fileStore.move(to + UNFINISHED, to);
+    } catch (error) {
+      fileStore.delete(to + UNFINISHED);
+      throw error;
+    }
   },
 };

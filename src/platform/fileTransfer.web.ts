@@ -18,9 +18,19 @@ export const fileTransfer: FileTransfer = {
     });
   },
 
-  async download(url, headers, to) {
-    const answer = await fetch(url, { headers });
+  async download(url, headers, to, { onProgress, signal }) {
+    const answer = await fetch(url, { headers, signal });
     if (!answer.ok) throw new Error(`Download failed: HTTP ${answer.status}`);
-    putBlob(to, await answer.blob());
+    let moved = 0;
+    const watching = new TransformStream<Uint8Array, Uint8Array>({
+      transform(piece, out) {
+        moved += piece.length;
+        onProgress(moved, 0);
+        out.enqueue(piece);
+      },
+    });
+    // The browser keeps it outside of the page's memory, however large it is.
+    const { body, headers: about } = answer;
+    putBlob(to, await new Response(body?.pipeThrough(watching), { headers: about }).blob());
   },
 };

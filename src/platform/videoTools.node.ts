@@ -3,6 +3,7 @@ import type { VideoTools } from "./fileContracts";
 export const videoTools: VideoTools = {
   thumbnail: refuse,
   compress: refuse,
+  makesSmaller: true,
   canTrimVideos: false,
   trimVideo: refuse,
 };

@@ -12,9 +12,11 @@ export const videoTools: VideoTools = {
   compress: (uri, onProgress) =>
     Video.compress(
       uri,
-      { compressionMethod: "auto", minimumFileSizeForCompress: 0, progressDivider: 5 },
+      // Left to itself, it makes 360p of everything.
+      { compressionMethod: "auto", maxSize: 1280, minimumFileSizeForCompress: 0, progressDivider: 5 },
       onProgress,
     ),
+  makesSmaller: true,
   canTrimVideos: true,
   async trimVideo(uri, startMs, endMs) {
     // It counts in seconds, and refuses a part that ends a millisecond after the video.

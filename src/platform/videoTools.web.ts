@@ -24,6 +24,7 @@ export const videoTools: VideoTools = {
     }
   },
   compress: async () => null,
+  makesSmaller: false,
   canTrimVideos: false,
   trimVideo: () => Promise.reject(new Error("Browsers don't cut videos")),
 };

@@ -1,7 +1,7 @@
 import { PixelRatio } from "react-native";
 import { captureRef, releaseCapture } from "react-native-view-shot";
 import { uuidv7 } from "../model/ids";
-import type { ViewCamera } from "./fileContracts";
+import { PASSING, type ViewCamera } from "./fileContracts";
 import { fileStore } from "./fileStore";
 import { wholeJpeg } from "./wholeJpeg";
 
@@ -11,7 +11,7 @@ export const viewCamera: ViewCamera = {
     const made = await captureRef(view as number, { format: "jpg", quality: 0.9, result: "tmpfile" });
     try {
       // It may lie on the phone's memory card, where nobody would look for it any more.
-      const place = `cache/${uuidv7()}.jpg`;
+      const place = `${PASSING}/${uuidv7()}.jpg`;
       fileStore.copy(made, place);
       return await wholeJpeg(fileStore.addressOf(place));
     } finally {

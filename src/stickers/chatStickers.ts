@@ -27,9 +27,9 @@ export function ownStickerMessage(sticker: MySticker, stage: Stage) {
   const placeholderId = uuidv7();
   const mime = stickerMime(sticker);
   const { attachment, upload } = outgoingFile({
+    kind: mime === "image/png" || mime === "image/jpeg" ? "sticker" : "moving",
     ...{ placeholderId, mime, width: sticker.width, height: sticker.height },
     uri: stage(stickerFile(sticker), placeholderId),
-    handling: { asIs: true, ...(mime !== "image/png" && mime !== "image/jpeg" && { animated: true }) },
   });
   return {
     kind: "sticker" as const,

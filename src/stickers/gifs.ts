@@ -4,11 +4,11 @@ import { api } from "../foundation/endpoints";
 import { apiUrl } from "../foundation/serverAddress";
 import { outgoingFile, type StagedFile } from "../media-pipeline/outgoingFile";
 import { dropTemp, stageForUpload } from "../media-pipeline/staging";
-import { mediaHeaders } from "../media-pipeline/transfer";
+import { fetchFile, mediaHeaders } from "../media-pipeline/transfer";
 import { uuidv7 } from "../model/ids";
 import type { GifPicture, GifsResponse, GifView } from "../model/media";
+import { PASSING } from "../platform/fileContracts";
 import { fileStore } from "../platform/fileStore";
-import { fileTransfer } from "../platform/fileTransfer";
 
 interface GifsStore {
   /** Whether the service has any; null until it has said so. */
@@ -50,15 +50,14 @@ export function gifSource({ path }: GifPicture) {
 /** Fetches the full picture and lays it ready for its upload. */
 export async function stageGif({ full }: GifView): Promise<StagedFile> {
   const placeholderId = uuidv7();
-  const downloaded = `cache/gif-${placeholderId}.webp`;
+  const downloaded = `${PASSING}/gif-${placeholderId}.webp`;
   const { uri, headers } = gifSource(full);
   try {
-    await fileTransfer.download(uri, headers, downloaded);
+    await fetchFile(uri, headers, downloaded);
     return {
-      ...{ placeholderId, mime: "image/webp", width: full.width, height: full.height },
+      ...{ kind: "moving", placeholderId, mime: "image/webp", width: full.width, height: full.height },
       size: fileStore.size(downloaded) ?? 0,
       uri: stageForUpload(downloaded, placeholderId),
-      handling: { asIs: true, animated: true },
     };
   } finally {
     dropTemp(downloaded);

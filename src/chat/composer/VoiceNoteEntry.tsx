@@ -27,7 +27,7 @@ function sendVoiceNote(controls: ChatControls, { uri, durationMs, waveform }: Vo
   const placeholderId = uuidv7();
   stagingFor((stage) => {
     const staged = { placeholderId, uri: stage(uri, placeholderId), mime: VOICE_MIME, durationMs };
-    const { attachment, upload } = outgoingFile(staged);
+    const { attachment, upload } = outgoingFile({ kind: "voice", ...staged });
     const content = {
       type: "audio",
       attachments: [attachment],

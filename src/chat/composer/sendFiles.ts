@@ -2,7 +2,7 @@ import { t } from "../../foundation/i18n";
 import type { PickedFile } from "../../media-edit/pickDocuments";
 import { outgoingFile } from "../../media-pipeline/outgoingFile";
 import { isTooLarge, tooLargeText } from "../../media-pipeline/sizeLimit";
-import { type Stage, stagingFor } from "../../media-pipeline/staging";
+import { dropTemp, type Stage, stagingFor } from "../../media-pipeline/staging";
 import { oneLine } from "../../model/fileName";
 import { uuidv7 } from "../../model/ids";
 import { tell } from "../../ui/ask";
@@ -19,6 +19,7 @@ export function sendFiles(
   const tooLarge = files.filter(({ size }) => isTooLarge(size));
   if (tooLarge.length > 0) {
     void tell(t("Too big to send"), tooLargeText(tooLarge.map(({ name }) => oneLine(name))));
+    for (const { uri } of tooLarge) dropTemp(uri);
   }
   const sent = files.filter((file) => !tooLarge.includes(file));
   if (sent.length === 0) return;
@@ -33,12 +34,12 @@ export function sendFiles(
 function fileMessage({ uri, name, mime, size }: PickedFile, stage: Stage): ChatMessage {
   const placeholderId = uuidv7();
   const { attachment, upload } = outgoingFile({
+    kind: "document",
     placeholderId,
     uri: stage(uri, placeholderId),
     mime,
     size,
     name: oneLine(name).slice(-LONGEST_NAME), // with its extension
-    handling: { asIs: true },
   });
   return { kind: "file", content: { type: "file", attachments: [attachment] }, attachments: [upload] };
 }

@@ -1,0 +1,42 @@
+import type { FileReading, Patch } from "../../platform/fileContracts";
+import { type Box, boxesIn, emptied } from "./boxes";
+import { isNotes, notePatches } from "./noteTracks";
+import { textAt } from "./patches";
+import { isPhoto, photoPatches } from "./photoBoxes";
+
+const ROOM = ["free", "skip", "wide"];
+/** What is needed to play them. Anything else may say where, when and by whom something was filmed. */
+const NEEDED: Record<string, readonly string[]> = {
+  file: [...ROOM, "ftyp", "styp", "pdin", "moov", "moof", "mdat", "mfra", "sidx", "ssix", "prft", "emsg"],
+  moov: [...ROOM, "mvhd", "iods", "trak", "mvex", "pssh", "cmov", "rmra"],
+  trak: [...ROOM, "tkhd", "tref", "trgr", "edts", "tapt", "clip", "matt", "load", "imap", "mdia", "uuid"],
+  moof: [...ROOM, "mfhd", "traf", "pssh"],
+};
+
+/** Songs keep their titles in such boxes, and some cameras' raw photos consist of them. */
+const OTHERS = ["M4A ", "M4B ", "M4P ", "crx "];
+
+export function isFilmOrPhoto(beginning: Uint8Array): boolean {
+  const isBoxed = ["ftyp", "moov", "mdat", "wide"].includes(textAt(beginning, 4));
+  return isBoxed && !OTHERS.includes(textAt(beginning, 8));
+}
+
+export async function boxPatches(file: FileReading): Promise<Patch[]> {
+  return patchesIn(file, "file", await boxesIn(file, 0, file.size));
+}
+
+async function patchesIn(file: FileReading, kind: string, boxes: readonly Box[]): Promise<Patch[]> {
+  const patches: Patch[] = [];
+  for (const box of boxes) {
+    if (kind === "file" && box.kind === "meta" && (await isPhoto(file, box))) {
+      patches.push(...(await photoPatches(file, box)));
+    } else if (!NEEDED[kind].includes(box.kind)) {
+      patches.push(...emptied(box));
+    } else if (box.kind === "trak" && (await isNotes(file, box))) {
+      patches.push(...(await notePatches(file, box)), ...emptied(box));
+    } else if (Object.hasOwn(NEEDED, box.kind)) {
+      patches.push(...(await patchesIn(file, box.kind, await boxesIn(file, box.from, box.end))));
+    }
+  }
+  return patches;
+}

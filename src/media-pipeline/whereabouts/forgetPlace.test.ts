@@ -1,0 +1,145 @@
+import { crc32 } from "node:zlib";
+import { expect, test } from "vitest";
+import { readFile, writeFile } from "../testing/files";
+import { forgetPlace } from "./forgetPlace";
+
+const PLACE = "+52.5163+013.3777/";
+const FILM = "sights and sounds";
+/** A note that the photo stands on its side. */
+const SIDE = "\x01\x12\0\x03\0\0\0\x01\0\x06\0\0";
+/** Longer than what is read at once. */
+const LONG = FILM.repeat(20_000);
+
+const ftyp = box("ftyp", "isom\0\0\0\0isom");
+const talkative = [
+  box("udta", box("\xa9xyz", `\0\x12\x15\xc7${PLACE}`), box("loci", PLACE)),
+  box("meta", "\0\0\0\0", box("hdlr", `${"\0".repeat(8)}mdta${"\0".repeat(13)}`), box("ilst", PLACE)),
+];
+const track = (...more: string[]) => box("trak", box("tkhd", "track"), box("mdia", FILM), ...more);
+const moov = box("moov", box("mvhd", "film"), ...talkative, track(...talkative));
+const long = `\0\0\0\x01mdat${"\0".repeat(4)}${number(16 + LONG.length, 4)}${LONG}`;
+
+const heic = (() => {
+  const exif = `\0\0\0\x06Exif\0\0${notes()}`;
+  const parts = (at: number) => {
+    const entry = (id: number, offset: number, length: number) =>
+      `${number(id, 2)}\0\0\0\0${number(1, 2)}${number(offset, 4)}${number(length, 4)}`;
+    const kind = (id: number, name: string) => box("infe", `\x02\0\0\0${number(id, 2)}\0\0${name}\0`);
+    const lists = [
+      box("hdlr", `${"\0".repeat(8)}pict${"\0".repeat(13)}`),
+      box("iinf", "\0\0\0\0", number(2, 2), kind(1, "hvc1"), kind(2, "Exif")),
+      box(
+        "iloc",
+        `\x01\0\0\0\x44\0${number(2, 2)}`,
+        entry(1, at, FILM.length),
+        entry(2, at + FILM.length, exif.length),
+      ),
+    ];
+    return ftyp + box("meta", "\0\0\0\0", ...lists);
+  };
+  return parts(parts(0).length + 8) + box("mdat", FILM, exif);
+})();
+
+/** A drone's, a dashboard's: the way goes along in a track of its own. */
+const drone = (() => {
+  const start = ftyp.length + 8 + FILM.length;
+  const [one, size] = [number(1, 4), number(PLACE.length, 4)];
+  const tables = box(
+    "stbl",
+    box("stsz", "\0\0\0\0", "\0\0\0\0", number(3, 4), size.repeat(3)),
+    box("stsc", "\0\0\0\0", number(2, 4), one, number(2, 4), one, number(2, 4), one, one),
+    box(
+      "stco",
+      "\0\0\0\0",
+      number(2, 4),
+      number(start, 4),
+      number(start + 2 * PLACE.length + FILM.length, 4),
+    ),
+  );
+  const way = box("mdia", box("hdlr", `${"\0".repeat(8)}meta`), box("minf", tables));
+  const content = [FILM, PLACE, PLACE, FILM, PLACE, FILM];
+  return ftyp + box("mdat", ...content) + box("moov", track(), box("trak", way));
+})();
+
+const webm = (() => {
+  const element = (id: string, content: string) => `${id}\x01\0${number(content.length, 6)}${content}`;
+  const parts =
+    element("\x1f\x43\xb6\x75", FILM) + element("\x12\x54\xc3\x67", PLACE) + element("\xae", FILM);
+  return `${element("\x1a\x45\xdf\xa3", "webm")}\x18\x53\x80\x67\x01${"\xff".repeat(7)}${parts}`;
+})();
+
+const riff = (kind: string, content: string) =>
+  kind + Buffer.from(number(content.length, 4), "latin1").reverse().toString("latin1") + content;
+
+test.each([
+  ["a film that tells about itself first", ftyp + moov + box("mdat", FILM)],
+  ["one that does so last, behind more than is read at once", ftyp + long + moov],
+  ["one in fragments", ftyp + moov + box("moof", ...talkative, box("traf", "1")) + box("mdat", FILM)],
+  ["one with a maker's own words behind it", ftyp + moov + box("mdat", FILM) + box("sefd", PLACE)],
+  [
+    "one with something behind it that is no box",
+    `${ftyp + moov + box("mdat", FILM)}\xff\xff\xffSEFT${PLACE}`,
+  ],
+  ["one with the whole way in it", drone],
+  ["one made for browsers", webm],
+  ["a photo as many phones take it", heic],
+  [
+    "a JPEG with a film hung on",
+    `\xff\xd8${segment(0xe0, "JFIF")}${segment(0xe1, `Exif\0\0${notes()}`)}${segment(0xe1, `xmp${PLACE}`)}` +
+      `${segment(0xda, "scan")}${LONG}\xff\0\xff\xd9${ftyp}${talkative}`,
+  ],
+  ["a WebP", `RIFF\0\0\0\0WEBP${riff("VP8 ", `${FILM}.`)}${riff("EXIF", notes())}${riff("XMP ", PLACE)}`],
+])("%s says nothing of a place any more, and nothing in it has moved", async (_what, before) => {
+  expect(before).toContain(PLACE);
+  const after = await cleaned(before);
+  expect(after).not.toContain(PLACE);
+  expect(after).toHaveLength(before.length);
+  expect(after.indexOf(FILM)).toBe(before.indexOf(FILM));
+  expect(after.split(FILM)).toHaveLength(before.split(FILM).length);
+  expect(await cleaned(after)).toBe(after);
+  if (before.includes("MM\0*")) expect(after).toContain(`MM\0*\0\0\0\x08\0\x01${SIDE}\0`);
+});
+
+test("the parts of a PNG that change are whole again", async () => {
+  const chunk = (kind: string, content: string) =>
+    number(content.length, 4) + kind + content + number(crc32(Buffer.from(kind + content, "latin1")), 4);
+  const png = (side: string, words: string) =>
+    `\x89PNG\r\n\x1a\n${chunk("IHDR", "size")}${chunk("eXIf", side)}${words}${chunk("IDAT", FILM)}${chunk("IEND", "")}`;
+  const plainNotes = `MM\0*\0\0\0\x08\0\x01${SIDE}`.padEnd(notes().length, "\0");
+  const words = `XML:com.adobe.xmp\0${PLACE}`;
+  const drawing = chunk("tEXt", "mxfile\0a drawing that can be changed");
+  const after = await cleaned(png(notes(), chunk("iTXt", words) + drawing));
+  expect(after).toBe(png(plainNotes, chunk("goNe", "\0".repeat(words.length)) + drawing));
+});
+
+test.each([
+  ["a letter", `Dear Ben, we met at ${PLACE}`],
+  ["an empty file", ""],
+  ["a song", box("ftyp", "M4A ") + box("moov", box("udta", "Its title"))],
+])("%s stays as it is", async (_what, content) => expect(await cleaned(content)).toBe(content));
+
+async function cleaned(content: string): Promise<string> {
+  const place = await writeFile("cache/sent", Buffer.from(content, "latin1"));
+  await forgetPlace(place);
+  return Buffer.from(await readFile(place)).toString("latin1");
+}
+
+/** What a camera writes: which side is up, and where it was. */
+function notes() {
+  return `MM\0*\0\0\0\x08\0\x02${SIDE}\x88\x25\0\x04\0\0\0\x01\0\0\0\x26\0\0\0\0${PLACE}`;
+}
+
+function segment(marker: number, content: string) {
+  return `\xff${String.fromCharCode(marker)}${number(content.length + 2, 2)}${content}`;
+}
+
+function box(kind: string, ...contents: string[]) {
+  const content = contents.join("");
+  return number(8 + content.length, 4) + kind + content;
+}
+
+function number(value: number, bytes: number) {
+  const buffer = Buffer.alloc(bytes);
+  buffer.writeUIntBE(value, 0, bytes);
+  return buffer.toString("latin1");
+}
