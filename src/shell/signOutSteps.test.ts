@@ -12,10 +12,12 @@ import { clearLocalData } from "./clearLocalData";
 import { SIGN_OUT_STEPS, wipeAccount } from "./signOutSteps";
 
 const { db } = openDatabase(":memory:");
+/** A library's own folder. */
+const PICKED = "cache/ImagePicker";
 
 beforeEach(async () => {
   await secureStorage.set(KEYS.e2ee, "the account's keys");
-  for (const folder of Object.values(FOLDERS)) {
+  for (const folder of [...Object.values(FOLDERS), PICKED]) {
     const file = await fileStore.write(`${folder}/picture.jpg`);
     await file.append(Uint8Array.of(1));
     await file.finish();
@@ -29,7 +31,9 @@ test.each(Object.keys(SIGN_OUT_STEPS))("when %s fails, the rest still goes", asy
   });
   expect(() => wipeAccount(db)).toThrow("Disk failure");
 
-  const ownWork = ["forgetKeys", "clearOpened", "clearDeviceFiles"].filter((owner) => owner === step);
+  const ownWork = ["forgetKeys", "clearOpened", "clearDeviceFiles", "clearPassing"].filter(
+    (owner) => owner === step,
+  );
   await expect.poll(stepsWithLeftovers).toEqual(ownWork);
 });
 
@@ -38,6 +42,7 @@ async function stepsWithLeftovers() {
   const leftovers = {
     forgetKeys: await secureStorage.get(KEYS.e2ee),
     clearOpened: fileStore.list(opened).length,
+    clearPassing: fileStore.list(PICKED).length,
     clearDeviceFiles: Object.values(others).flatMap((folder) => fileStore.list(folder)).length,
   };
   return Object.entries(leftovers).flatMap(([step, left]) => (left ? [step] : []));

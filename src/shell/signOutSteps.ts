@@ -5,6 +5,7 @@ import type { AppDatabase } from "../db/handle";
 import { forgetCrashReports } from "../foundation/crashReports";
 import { usePrefsStore } from "../foundation/prefs";
 import { forgetSharing } from "../location/sharing/backgroundTask";
+import { clearPassing } from "../media-pipeline/passingFiles";
 import { clearOpened } from "../media-pipeline/sealedMedia";
 import { clearDeviceFiles } from "../media-pipeline/staging";
 import { clearNotifications } from "../notifications/clearing";
@@ -38,6 +39,7 @@ export const SIGN_OUT_STEPS = {
   },
   clearOpened,
   clearDeviceFiles,
+  clearPassing: () => clearPassing(),
   clearPictures: () => {
     pictureCache.clear().catch(() => {}); // the next start without an account tries again
   },
