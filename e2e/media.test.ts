@@ -1,6 +1,6 @@
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { press } from "./testing/pages";
+import { press, startGroup } from "./testing/pages";
 import { signIn, signInAgain } from "./testing/signIn";
 import { startApp } from "./testing/startApp";
 
@@ -82,18 +82,75 @@ test("a video message is filmed only while the person looks, and what was said u
   await ben.getByRole("button", { name: /^Play video message, 0:0\d$/ }).waitFor();
 });
 
+test("a video arrives without the place where it was filmed, and a photo with its small picture", async () => {
+  const uploads: string[] = [];
+  ana.on("request", (request) => {
+    if (request.method() === "POST" && request.url().endsWith("/v1/media")) uploads.push(request.url());
+  });
+  const place = "+52.5163+013.3777/";
+  const box = (kind: string, content: string) =>
+    `\0\0\0${String.fromCharCode(8 + content.length)}${kind}${content}`;
+  const film = box("ftyp", "isom") + box("mdat", "sights and sounds") + box("moov", box("udta", place));
+  const video = { name: "film.mp4", mimeType: "video/mp4", buffer: Buffer.from(film) };
+  await (await openGallery()).setFiles([await somePhoto(), video]);
+  await press(ana, "Send 1 photo and 1 video");
+
+  await ben.getByRole("button", { name: "Video", exact: true }).last().click();
+  await expect.poll(() => everyFile(ben)).toContain("sights and sounds");
+  expect(await everyFile(ben)).not.toContain(place);
+  expect(uploads).toHaveLength(3);
+  await ben.keyboard.press("Escape");
+});
+
+test("photos that come late wait for the chat for which they were picked", async () => {
+  const choosing = await openGallery();
+  await ana.goBack();
+  await startGroup(ana, "Trip", "Person 2");
+  await ana.getByLabel("Message", { exact: true }).waitFor();
+  await choosing.setFiles([await somePhoto()]);
+  await ana.waitForTimeout(1000);
+  expect(await ana.getByLabel("Caption").count()).toBe(0);
+
+  await ana.goBack();
+  await ana.getByRole("button", { name: /^Person 2/ }).click();
+  await ana.getByRole("heading", { name: "Person 2" }).last().waitFor();
+  await ana.getByLabel("Caption").fill("For you only");
+  await press(ana, "Send 1 photo");
+  await ben.getByText("For you only").waitFor();
+});
+
 async function pickPhotos(count: number) {
+  const choosing = await openGallery();
+  const photo = await somePhoto();
+  await choosing.setFiles(Array.from({ length: count }, () => photo));
+}
+
+async function openGallery() {
   await press(ana, "Attach");
   const choosing = ana.waitForEvent("filechooser");
   await press(ana, "Gallery");
-  const buffer = await ana.screenshot({ type: "jpeg" });
-  const photo = { name: "a.jpg", mimeType: "image/jpeg", buffer };
-  await (await choosing).setFiles(Array.from({ length: count }, () => photo));
+  return choosing;
+}
+
+async function somePhoto() {
+  return { name: "a.jpg", mimeType: "image/jpeg", buffer: await ana.screenshot({ type: "jpeg" }) };
 }
 
 /** Plain copies of sealed files. */
 function openedFiles(page: Page) {
   return page.evaluate(() => Object.keys(localStorage).filter((key) => key.startsWith("file:cache/opened")));
+}
+
+/** All that the app has stored on this device, as text. */
+function everyFile(page: Page) {
+  return page.evaluate(async () => {
+    const folder = await (await navigator.storage.getDirectory()).getDirectoryHandle("files");
+    const texts: string[] = [];
+    for await (const file of folder.values()) {
+      if (file.kind === "file") texts.push(await (await (file as FileSystemFileHandle).getFile()).text());
+    }
+    return texts.join();
+  });
 }
 
 /** Answers how many of them run: the camera and the microphone. */

@@ -9,13 +9,21 @@ export function editorSessions<Session extends { id: string }>(
   pathname: "/media/compose" | "/media/video-note",
 ) {
   const sessions = new Map<string, { session: Session; settle: (hasSent: boolean) => void }>();
+  /** Without showing it. */
+  const add = (work: Omit<Session, "id">) => {
+    const session = { ...work, id: uuidv7() } as Session;
+    const hasSent = new Promise<boolean>((settle) => sessions.set(session.id, { session, settle }));
+    return { session, hasSent };
+  };
+  const show = ({ id }: Session) => router.push({ pathname, params: { session: id } });
   return {
-    open: (work: Omit<Session, "id">) =>
-      new Promise<boolean>((settle) => {
-        const id = uuidv7();
-        sessions.set(id, { session: { ...work, id } as Session, settle });
-        router.push({ pathname, params: { session: id } });
-      }),
+    add,
+    show,
+    open(work: Omit<Session, "id">): Promise<boolean> {
+      const { session, hasSent } = add(work);
+      show(session);
+      return hasSent;
+    },
     find: (id: string | undefined): Session | null => sessions.get(id ?? "")?.session ?? null,
     /** Once; later calls do nothing. */
     close(id: string, hasSent: boolean) {

@@ -8,8 +8,14 @@ import {
 } from "expo-image-picker";
 import { errorMessage } from "../foundation/errorMessage";
 import { t } from "../foundation/i18n";
+import { movingPictureMime } from "../media-pipeline/movingPicture";
 import type { PickedMedia } from "../media-pipeline/pickedMedia";
-import { type PreparedImage, prepareImage, STANDARD_IMAGE_EDGE } from "../media-pipeline/prepareImage";
+import {
+  type PreparedImage,
+  prepareImage,
+  STANDARD_IMAGE_EDGE,
+  THUMB_EDGE,
+} from "../media-pipeline/prepareImage";
 import { dropTemp } from "../media-pipeline/staging";
 import { LIMITS } from "../model/limits";
 import { appSettings } from "../platform/appSettings";
@@ -19,38 +25,44 @@ import { videoTools } from "../platform/videoTools";
 import { ask, tell } from "../ui/ask";
 import { askIfNeeded } from "../ui/prompts";
 import { whenSheetsSettled } from "../ui/sheets";
+import { withCameraFor } from "./cameraChat";
 
-interface PickOptions {
-  /** Also keeps photos as they were picked, for sending them in HD. */
-  keepOriginals?: boolean;
-}
+export type { ImagePickerAsset } from "expo-image-picker";
 
 const LONGEST_VIDEO_S = 180;
 const AS_TAKEN: ImagePickerOptions = { quality: 1, exif: false };
-const ANY_MEDIA: ImagePickerOptions = {
-  ...AS_TAKEN,
-  mediaTypes: ["images", "videos"],
-  videoMaxDuration: LONGEST_VIDEO_S,
-};
 
 /** Nothing when the person changes their mind. */
-export async function pickFromLibrary(options?: PickOptions): Promise<PickedMedia[]> {
+export async function pickFromLibrary(): Promise<readonly ImagePickerAsset[]> {
   await whenSheetsSettled();
   const { assets } = await launchImageLibraryAsync({
-    ...ANY_MEDIA,
+    ...AS_TAKEN,
+    mediaTypes: ["images", "videos"],
+    videoMaxDuration: LONGEST_VIDEO_S,
     allowsMultipleSelection: true,
     selectionLimit: LIMITS.MAX_ATTACHMENTS_PER_MESSAGE,
     orderedSelection: true,
   });
   // Browsers let people choose more: those go out in several messages.
-  return prepareAssets(assets ?? [], options);
+  return assets ?? [];
 }
 
-export async function captureWithCamera(options?: PickOptions): Promise<PickedMedia[]> {
+/** Asked for both, Android's camera takes photos only, so the person says first what it is to be. */
+export async function captureWithCamera(conversationId: string): Promise<readonly ImagePickerAsset[]> {
   await whenSheetsSettled();
-  if (!(await cameraAllowed())) return [];
-  const { assets } = await launchCameraAsync(ANY_MEDIA);
-  return prepareAssets(assets ?? [], options);
+  const wanted = await ask({
+    title: t("Camera"),
+    buttons: [
+      { key: "images", label: t("Photo") },
+      { key: "videos", label: t("Video") },
+      { key: "cancel", label: t("Cancel"), style: "cancel" },
+    ],
+  });
+  if (wanted === null || wanted === "cancel" || !(await cameraAllowed())) return [];
+  const { assets } = await withCameraFor(conversationId, () =>
+    launchCameraAsync({ ...AS_TAKEN, mediaTypes: [wanted], videoMaxDuration: LONGEST_VIDEO_S }),
+  );
+  return assets ?? [];
 }
 
 /** One photo by itself: for a moment, a receipt or a sticker. */
@@ -59,7 +71,10 @@ export async function pickMomentPhoto(source: "camera" | "library"): Promise<Pic
   if (source === "camera" && !(await cameraAllowed())) return null;
   const launch = source === "camera" ? launchCameraAsync : launchImageLibraryAsync;
   const { assets } = await launch({ ...AS_TAKEN, mediaTypes: ["images"] });
-  return assets?.[0] ? preparePicked(assets[0], {}) : null;
+  if (!assets?.[0]) return null;
+  adopt(assets[0]);
+  const { uri } = assets[0];
+  return prepareImage(uri).finally(() => dropTemp(uri));
 }
 
 const AVATAR_EDGE = 512;
@@ -97,28 +112,23 @@ async function pickCut(
   return { kind: "image", mime: "image/jpeg", ...photo };
 }
 
-/** One that can't be read doesn't keep the others back; it fails only where none is left. */
+/** Hands on one after the other as it gets ready. Of those that can't be read, the person is told at the end. */
 export async function prepareAssets(
   assets: readonly ImagePickerAsset[],
-  options: PickOptions = {},
-): Promise<PickedMedia[]> {
-  const prepared: PickedMedia[] = [];
+  onReady: (item: PickedMedia) => void,
+): Promise<void> {
   const problems: unknown[] = [];
-  // One after the other: each decoded photo takes tens of megabytes.
+  // Each decoded photo takes tens of megabytes.
   for (const asset of assets) {
     adopt(asset);
     try {
-      prepared.push(asset.type === "video" ? await prepareVideo(asset) : await preparePicked(asset, options));
+      onReady(asset.type === "video" ? await prepareVideo(asset) : await preparePicked(asset));
     } catch (error) {
       problems.push(error);
       dropTemp(asset.uri);
     }
   }
-  if (problems.length > 0) {
-    if (prepared.length === 0) throw problems[0];
-    void tell(t("Could not open the photo"), errorMessage(problems[0]));
-  }
-  return prepared;
+  if (problems.length > 0) void tell(t("Could not open the photo"), errorMessage(problems[0]));
 }
 
 async function prepareVideo({ uri, mimeType, width, height, duration }: ImagePickerAsset) {
@@ -128,29 +138,35 @@ async function prepareVideo({ uri, mimeType, width, height, duration }: ImagePic
     // In browsers the picker counts in seconds.
     durationMs: video.durationMs ?? duration ?? null,
     mime: mimeType ?? "video/mp4",
-    width: width || video.thumbWidth,
-    height: height || video.thumbHeight,
+    width: width || video.width,
+    height: height || video.height,
   };
 }
 
 /** Without a picture where none can be made of it. */
 export async function withThumbnail(uri: string, knownMs: number | null) {
-  const thumb = await videoTools.thumbnail(uri).catch(() => null);
+  const still = await videoTools.thumbnail(uri).catch(() => null);
+  // It goes to everybody who scrolls past, and the still is as large as the film.
+  const thumb = still && (await prepareImage(still.uri, THUMB_EDGE).catch(() => null));
+  if (still) dropTemp(still.uri);
   return {
     kind: "video",
     uri,
-    durationMs: knownMs ?? thumb?.durationMs ?? null,
+    durationMs: knownMs ?? still?.durationMs ?? null,
     thumbUri: thumb?.uri ?? null,
     thumbWidth: thumb?.width ?? null,
     thumbHeight: thumb?.height ?? null,
+    width: still?.width ?? null,
+    height: still?.height ?? null,
   } as const;
 }
 
-async function preparePicked({ uri, width, height }: ImagePickerAsset, { keepOriginals }: PickOptions) {
+async function preparePicked({ uri, width, height }: ImagePickerAsset): Promise<PickedMedia> {
+  const moving = await movingPictureMime(uri).catch(() => null); // what can't be read fails below
+  if (moving) return { kind: "image", uri, mime: moving, width, height, isMoving: true };
   const photo = await prepareImage(uri);
-  if (keepOriginals && Math.max(width, height) > STANDARD_IMAGE_EDGE) {
-    return { ...photo, original: { uri, width, height } };
-  }
+  // Kept for the choice to send it in HD.
+  if (Math.max(width, height) > STANDARD_IMAGE_EDGE) return { ...photo, original: { uri, width, height } };
   dropTemp(uri);
   return photo;
 }

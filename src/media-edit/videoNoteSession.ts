@@ -26,8 +26,7 @@ export const videoNoteSession = sessions.find;
 export const closeVideoNoteSession = sessions.close;
 
 export async function preparedRecording(uri: string, mime: string, durationMs: number): Promise<PickedMedia> {
-  const video = await withThumbnail(uri, durationMs);
-  return { ...video, mime, width: video.thumbWidth, height: video.thumbHeight };
+  return { ...(await withThumbnail(uri, durationMs)), mime };
 }
 
 /** Answers the message's id. When it fails, the recording is where it was. */

@@ -6,6 +6,8 @@ import { cropPixels, fitWithin, isFullCrop, type PhotoEdit } from "./photoEdit";
 /** The longest edge of a photo as it is sent. */
 export const STANDARD_IMAGE_EDGE = 2048;
 export const HD_IMAGE_EDGE = 4096;
+/** Of the small picture that stands for a photo or video until somebody opens it. */
+export const THUMB_EDGE = 512;
 
 /** A photo ready to be staged for its upload. */
 export interface PreparedImage extends MadePicture {

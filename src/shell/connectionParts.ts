@@ -12,7 +12,7 @@ import { attachSealedLocations } from "../location/sharing/sealedLocations";
 import { sendOwedLockedChats } from "../locks/chatLock";
 import { compressVideo } from "../media-pipeline/compressVideo";
 import { forgetMedia, trimMediaCache } from "../media-pipeline/mediaCache";
-import { prepareDownloadedImage } from "../media-pipeline/prepareImage";
+import { prepareDownloadedImage, THUMB_EDGE } from "../media-pipeline/prepareImage";
 import { keepOpened, sealFile } from "../media-pipeline/sealedMedia";
 import { tooLargeText } from "../media-pipeline/sizeLimit";
 import {
@@ -34,9 +34,6 @@ import type { ConnectionParts } from "../sync/connectionParts";
 import type { RefusedOperation } from "../sync/dependencies";
 import { getEngine } from "../sync/engineInUse";
 import { toast } from "../ui/toast";
-
-/** Of the small picture beside a sealed one, in pixels. */
-const THUMB_EDGE = 512;
 
 const REFUSALS: Record<RefusedOperation, string> = {
   delete: msg("That message could not be deleted for everyone, so it is back"),

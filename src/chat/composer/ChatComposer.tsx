@@ -5,6 +5,7 @@ import { db } from "../../db/connection";
 import { getConversation } from "../../db/conversationQueries";
 import { t } from "../../foundation/i18n";
 import { usePrefsStore } from "../../foundation/prefs";
+import { useMediaComposer } from "../../media-edit/composeSession";
 import { stagePreviewImage } from "../../media-pipeline/previewImage";
 import { releaseStaged } from "../../media-pipeline/staging";
 import { uuidv7 } from "../../model/ids";
@@ -33,6 +34,7 @@ export function ChatComposer() {
   const replyTarget = useReplyTarget(id);
   const linkPreviews = usePrefsStore((prefs) => prefs.linkPreviews);
   const guard = useSendGuard();
+  useMediaComposer(id, controls.afterOwnSend);
   const [writing] = useState(() => writingOf(controls));
   const [previews] = useState(newPreviews);
   const people = useMemo(() => mentionCandidates(facts, meId), [facts, meId]);

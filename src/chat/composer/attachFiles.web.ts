@@ -1,4 +1,3 @@
-import { prepareAssets } from "../../media-edit/pickMedia";
 import { mimeFromName } from "../../media-pipeline/fileNames";
 import { hold } from "../../platform/fileStore.web";
 import type { ChatControls } from "../chatControls";
@@ -25,8 +24,7 @@ export async function attachFiles(controls: ChatControls, files: readonly File[]
     );
   }
   const assets = picked.filter((asset) => asset !== null);
-  if (assets.length === 0) return;
-  await composeMedia(controls, await prepareAssets(assets, { keepOriginals: true }), replyToId);
+  composeMedia(controls, assets, replyToId);
 }
 
 /** As the picker would give it; null for what is neither a photo nor a video. */

@@ -1,21 +1,23 @@
+import type { Arrival } from "../../media-edit/compose/DraftEdits";
 import { openMediaComposer } from "../../media-edit/composeSession";
-import { captureWithCamera, pickFromLibrary } from "../../media-edit/pickMedia";
+import {
+  captureWithCamera,
+  type ImagePickerAsset,
+  pickFromLibrary,
+  prepareAssets,
+} from "../../media-edit/pickMedia";
 import { openVideoNote } from "../../media-edit/videoNoteSession";
-import type { PickedMedia } from "../../media-pipeline/pickedMedia";
 import type { ChatControls } from "../chatControls";
 import type { AttachTools } from "./entries";
 
-/** For the composer's choice to send them in HD. */
-const KEPT = { keepOriginals: true };
-
 export async function attachFromLibrary({ controls }: AttachTools) {
   const replyToId = controls.replyToId();
-  await composeMedia(controls, await pickFromLibrary(KEPT), replyToId);
+  composeMedia(controls, await pickFromLibrary(), replyToId);
 }
 
 export async function attachFromCamera({ controls }: AttachTools) {
   const replyToId = controls.replyToId();
-  await composeMedia(controls, await captureWithCamera(KEPT), replyToId);
+  composeMedia(controls, await captureWithCamera(controls.id), replyToId);
 }
 
 export async function attachVideoNote({ controls }: AttachTools) {
@@ -24,10 +26,11 @@ export async function attachVideoNote({ controls }: AttachTools) {
 }
 
 /** The person looks them over before they go. */
-export async function composeMedia(
-  controls: ChatControls,
-  items: readonly PickedMedia[],
+export function composeMedia(
+  { id }: Pick<ChatControls, "id">,
+  assets: readonly ImagePickerAsset[],
   replyToId: string | null,
 ) {
-  if (await openMediaComposer(controls.id, items, { replyToId })) controls.afterOwnSend(replyToId);
+  const arrive: Arrival = (onReady) => prepareAssets(assets, onReady);
+  openMediaComposer(id, { count: assets.length, arrive }, { replyToId });
 }

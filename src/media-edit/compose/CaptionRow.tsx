@@ -12,13 +12,8 @@ import type { ComposerState } from "./useComposer";
 
 const LONGEST_CAPTION = 1024;
 
-interface CaptionRowProps {
-  composer: ComposerState;
-  onClose: () => void;
-}
-
-export function CaptionRow({ composer, onClose }: CaptionRowProps) {
-  const { drafts, current, caption, isAllOnce, isSealed, status } = composer;
+export function CaptionRow({ composer }: { composer: ComposerState }) {
+  const { drafts, coming, current, caption, isAllOnce, canBeOnce, status } = composer;
   const isBusy = status !== null;
   const isLocked = isBusy || isAllOnce;
   const field = useRef<ComponentRef<typeof TextInput>>(null);
@@ -26,13 +21,15 @@ export function CaptionRow({ composer, onClose }: CaptionRowProps) {
     if (key === "Enter") void composer.send();
     // It closes the composer, but not at once while somebody writes.
     else if (key === "Escape" && caption) field.current?.blur();
-    else if (key === "Escape") onClose();
+    else if (key === "Escape") void composer.close();
     else return false;
     return true;
   };
   return (
     <View style={styles.row}>
-      {isSealed && <OnceSwitch on={current.viewOnce} disabled={isBusy} onPress={composer.toggleViewOnce} />}
+      {canBeOnce && current && (
+        <OnceSwitch on={current.viewOnce} disabled={isBusy} onPress={composer.toggleViewOnce} />
+      )}
       <WritingField
         ref={field}
         accessibilityLabel={t("Caption")}
@@ -52,7 +49,7 @@ export function CaptionRow({ composer, onClose }: CaptionRowProps) {
         iconSize={20}
         variant="accent"
         accessibilityLabel={sendLabel(drafts)}
-        disabled={isBusy}
+        disabled={isBusy || coming > 0}
         onPress={composer.send}
       />
     </View>

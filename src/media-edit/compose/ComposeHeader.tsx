@@ -1,4 +1,6 @@
-import { StyleSheet, View } from "react-native";
+import { StyleSheet, Text, View } from "react-native";
+import { useAuthStore } from "../../auth/authStore";
+import { useLiveFacts } from "../../chats/useLiveFacts";
 import { t } from "../../foundation/i18n";
 import { FittingText } from "../../platform/FittingText";
 import { videoTools } from "../../platform/videoTools";
@@ -7,27 +9,41 @@ import { IconButton } from "../../ui/IconButton";
 import { Fonts, Spacing } from "../../ui/theme";
 import { OnBlack } from "../EditorFrame";
 import { HdSwitch } from "./ComposeSwitches";
+import { photoToEdit } from "./drafts";
 import type { ComposerState } from "./useComposer";
 
 interface ComposeHeaderProps {
   composer: ComposerState;
-  onClose: () => void;
+  conversationId: string;
 }
 
-/** What can be done with the draft in sight. */
-export function ComposeHeader({ composer, onClose }: ComposeHeaderProps) {
+/** For whom it is, and what can be done with the draft in sight. */
+export function ComposeHeader({ composer, conversationId }: ComposeHeaderProps) {
+  const meId = useAuthStore(({ me }) => me?.id ?? "");
+  const { title } = useLiveFacts(conversationId, meId);
+  return (
+    <View>
+      <Tools composer={composer} />
+      <Text accessibilityRole="header" numberOfLines={1} style={styles.chat}>
+        {title}
+      </Text>
+    </View>
+  );
+}
+
+function Tools({ composer }: { composer: ComposerState }) {
   const { drafts, place, current, hd, status } = composer;
   const isBusy = status !== null;
   return (
     <View style={styles.header}>
-      <HeaderButton icon="close" label={t("Close")} onPress={onClose} />
+      <HeaderButton icon="close" label={t("Close")} onPress={composer.close} />
       <View style={styles.middle}>
         <FittingText accessibilityLiveRegion="polite" minimumFontScale={0.6} style={styles.counter}>
           {drafts.length > 1 ? t("{value} of {length}", { value: place + 1, length: drafts.length }) : ""}
         </FittingText>
       </View>
       {hd !== null && <HdSwitch on={hd} onPress={composer.toggleHd} />}
-      {current.kind === "image" ? (
+      {current && photoToEdit(current) && (
         <>
           <HeaderButton
             icon="refresh"
@@ -43,17 +59,18 @@ export function ComposeHeader({ composer, onClose }: ComposeHeaderProps) {
             onPress={composer.startDrawing}
           />
         </>
-      ) : (
-        videoTools.canTrimVideos && (
-          <HeaderButton icon="cut" label={t("Cut video")} disabled={isBusy} onPress={composer.startTrim} />
-        )
       )}
-      <HeaderButton
-        icon="trash-outline"
-        label={current.kind === "video" ? t("Remove this video") : t("Remove this photo")}
-        disabled={isBusy}
-        onPress={composer.remove}
-      />
+      {current?.kind === "video" && videoTools.canTrimVideos && (
+        <HeaderButton icon="cut" label={t("Cut video")} disabled={isBusy} onPress={composer.startTrim} />
+      )}
+      {current && (
+        <HeaderButton
+          icon="trash-outline"
+          label={current.kind === "video" ? t("Remove this video") : t("Remove this photo")}
+          disabled={isBusy}
+          onPress={composer.remove}
+        />
+      )}
     </View>
   );
 }
@@ -84,5 +101,13 @@ const styles = StyleSheet.create({
   header: { alignItems: "center", flexDirection: "row", gap: Spacing.two, paddingHorizontal: 12 },
   middle: { flex: 1, minWidth: 0 },
   counter: { color: OnBlack.ink, fontFamily: Fonts.semibold, fontSize: 15 },
+  chat: {
+    color: OnBlack.ink,
+    fontFamily: Fonts.semibold,
+    fontSize: 15,
+    paddingHorizontal: Spacing.three,
+    paddingTop: Spacing.two,
+    textAlign: "center",
+  },
   button: { backgroundColor: OnBlack.button },
 });

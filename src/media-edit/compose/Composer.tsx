@@ -5,6 +5,7 @@ import { STANDARD_IMAGE_EDGE } from "../../media-pipeline/prepareImage";
 import { useFocusReturn } from "../../platform/focusReturn";
 import { InertView } from "../../platform/InertView";
 import { KeyboardSpacer } from "../../ui/keyboard";
+import { useAreScreensHidden } from "../../ui/layers";
 import { useBottomSpace } from "../../ui/layout";
 import { Spinner } from "../../ui/Spinner";
 import { SwipePages } from "../../ui/SwipePages";
@@ -31,18 +32,21 @@ interface ComposerProps {
 
 export function Composer({ session, isCovered, onLeave }: ComposerProps) {
   const composer = useComposer(session, onLeave);
-  const { drafts, place, editor, status, turnTo } = composer;
+  const { drafts, coming, place, editor, turnTo } = composer;
+  const status = composer.status ?? comingText(drafts.length, coming);
   const { top } = useSafeAreaInsets();
   const bottom = useBottomSpace();
   const isEditing = editor !== null;
-  useBack(onLeave, !isEditing && !isCovered);
+  // Without its player, a video is silent.
+  const isHidden = useAreScreensHidden() || isCovered;
+  useBack(composer.close, !isEditing && !isCovered);
   useFocusReturn(!isEditing);
-  if (drafts.length === 0) return null;
+  if (drafts.length + coming === 0) return null;
 
   return (
     <>
       <InertView isInert={isEditing} style={[styles.fill, { paddingTop: top + Spacing.two }]}>
-        <ComposeHeader composer={composer} onClose={onLeave} />
+        <ComposeHeader composer={composer} conversationId={session.conversationId} />
         <SwipePages
           keys={drafts.map(({ key }) => key)}
           current={place}
@@ -51,7 +55,7 @@ export function Composer({ session, isCovered, onLeave }: ComposerProps) {
             <Page
               draft={drafts[page]}
               label={draftLabel(drafts, page)}
-              isActive={page === place && !isEditing && !isCovered}
+              isActive={page === place && !isEditing && !isHidden}
             />
           )}
         />
@@ -67,13 +71,19 @@ export function Composer({ session, isCovered, onLeave }: ComposerProps) {
               </Text>
             </View>
           )}
-          <CaptionRow composer={composer} onClose={onLeave} />
+          <CaptionRow composer={composer} />
         </View>
         <KeyboardSpacer />
       </InertView>
       <Editor composer={composer} />
     </>
   );
+}
+
+function comingText(ready: number, coming: number): string | null {
+  if (coming === 0) return null;
+  const total = ready + coming;
+  return total > 1 ? t("Preparing {done} of {total}…", { done: ready + 1, total }) : t("Preparing…");
 }
 
 function Page({ draft, label, isActive }: { draft: ComposeDraft; label: string; isActive: boolean }) {

@@ -19,7 +19,6 @@ async function onePhoto() {
   const uri = await writeFile("cache/picked.jpg", "");
   const asked: { edit: PhotoEdit; finish(): Promise<void>; fail(): void }[] = [];
   const edits = new DraftEdits(
-    [{ kind: "image", uri, mime: "image/jpeg", width: 40, height: 30 }],
     (_place, edit) =>
       new Promise((resolve, reject) => {
         asked.push({
@@ -29,6 +28,9 @@ async function onePhoto() {
           fail: () => reject(new Error("No picture")),
         });
       }),
+  );
+  await edits.take(1, async (onReady) =>
+    onReady({ kind: "image", uri, mime: "image/jpeg", width: 40, height: 30 }),
   );
   const draft = () => edits.store.getState()[0] as PhotoDraft;
   const { key } = draft();
@@ -108,4 +110,20 @@ test("a drawn photo takes the place of the picked one, unless that is gone", asy
   edits.removeAll();
   edits.replace(key, await drawn("late.jpg"));
   expect(cached()).toEqual([]);
+});
+
+test("what gets ready after the composer was closed is thrown away, and what can't be read is waited for no longer", async () => {
+  const edits = new DraftEdits();
+  const photo = async (name: string) => ({
+    ...({ kind: "image", mime: "image/jpeg", width: 40, height: 30 } as const),
+    uri: await writeFile(`cache/${name}`, ""),
+  });
+  const counts: number[] = [];
+  edits.coming.subscribe((count) => counts.push(count));
+  await edits.take(3, async (onReady) => {
+    onReady(await photo("early.jpg"));
+    edits.removeAll();
+    onReady(await photo("late.jpg"));
+  });
+  expect([counts, edits.store.getState(), cached()]).toEqual([[3, 2, 1, 0], [], []]);
 });

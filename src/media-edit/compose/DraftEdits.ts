@@ -20,6 +20,9 @@ import {
   shownPhoto,
 } from "./drafts";
 
+/** Hands over one item after the other as it gets ready. */
+export type Arrival = (onReady: (item: PickedMedia) => void) => Promise<void>;
+
 /**
  * The drafts of one composer, and what the person does to them. It owns their files: each is deleted as soon as no
  * draft needs it.
@@ -29,14 +32,33 @@ import {
  */
 export class DraftEdits {
   readonly store;
+  /** How many picked photos and videos still get ready. */
+  readonly coming = createStore<number>(() => 0);
+  private isClosed = false;
+  private taken = 0;
   /** One after the other: each decoded photo takes tens of megabytes. */
   private readonly inTurn = inOrder();
 
-  constructor(
-    items: readonly PickedMedia[],
-    private readonly render: Render = renderEdit,
-  ) {
-    this.store = createStore<readonly ComposeDraft[]>(() => draftsFor(items));
+  constructor(private readonly render: Render = renderEdit) {
+    this.store = createStore<readonly ComposeDraft[]>(() => []);
+  }
+
+  /** So many more were picked. */
+  async take(count: number, arrive: Arrival) {
+    let left = count;
+    const settle = (number: number) => {
+      left -= number;
+      this.coming.setState(this.coming.getState() - number);
+    };
+    this.coming.setState(this.coming.getState() + count);
+    try {
+      await arrive((item) => {
+        this.add(item);
+        settle(1);
+      });
+    } finally {
+      settle(left); // they can't be read
+    }
   }
 
   /** Fails when there can be no such picture; the photo then looks as it did before. */
@@ -80,9 +102,16 @@ export class DraftEdits {
 
   /** When the composer closes. What is still being made finds no draft then, and goes too. */
   removeAll() {
+    this.isClosed = true;
     const drafts = this.store.getState();
     this.store.setState([], true);
     dropDraftFiles(drafts);
+  }
+
+  private add(item: PickedMedia) {
+    const [draft] = draftsFor([item], this.taken++);
+    if (this.isClosed) dropDraftFiles([draft]);
+    else this.store.setState([...this.store.getState(), draft], true);
   }
 
   private async edit(key: string, change: (edit: PhotoEdit) => PhotoEdit) {

@@ -123,6 +123,16 @@ test("a photo too large for the phone's memory goes in its standard size", async
   expect(Buffer.from(await readFile(resolveStaged(file.localUri ?? ""))).toString()).toBe("small");
 });
 
+test("what opens once is refused where nobody else could open it", async () => {
+  const { engine, db } = testEngine();
+  setEngineInUse(engine);
+  const drafts = draftsFor([await picked("image", "secret")]).map((draft) => ({ ...draft, viewOnce: true }));
+  const session = { conversationId: CHAT, replyToId: null };
+  const sending = sendDrafts(session, drafts, { hd: false, caption: "", onProgress() {} }, render);
+  await expect(sending).rejects.toThrow("Nobody else is in this chat");
+  expect([db.select().from(messages).all(), cached()]).toEqual([[], ["secret"]]);
+});
+
 test.each([
   ["p", "Send 1 photo"],
   ["pppv", "Send 3 photos and 1 video"],

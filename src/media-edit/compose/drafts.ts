@@ -1,13 +1,18 @@
 import { sealsMedia } from "../../crypto/core";
+import { db } from "../../db/connection";
 import { msg, t } from "../../foundation/i18n";
 import { itemsLabel } from "../../media-pipeline/albumLayout";
 import { isEdited, NO_EDIT, type PhotoEdit } from "../../media-pipeline/photoEdit";
 import type { MediaToSend, PickedMedia } from "../../media-pipeline/pickedMedia";
 import { HD_IMAGE_EDGE, renderEdit, STANDARD_IMAGE_EDGE } from "../../media-pipeline/prepareImage";
+import { isTooLarge, tooLargeText } from "../../media-pipeline/sizeLimit";
 import { dropTemp } from "../../media-pipeline/staging";
 import type { MadePicture } from "../../platform/fileContracts";
+import { fileStore } from "../../platform/fileStore";
+import { videoTools } from "../../platform/videoTools";
 import type { ComposeSession } from "../composeSession";
 import { sendMedia } from "../sendMedia";
+import { hasOthers } from "./hasOthers";
 
 export type ComposeDraft = PhotoDraft | VideoDraft;
 
@@ -37,9 +42,10 @@ type PickedPhoto = PickedMedia & MadePicture;
 /** `renderEdit`, or what stands in for it. */
 export type Render = (place: string, edit: PhotoEdit, longestEdge: number) => Promise<MadePicture>;
 
-export function draftsFor(items: readonly PickedMedia[]): ComposeDraft[] {
+/** `before` counts those that were there already. */
+export function draftsFor(items: readonly PickedMedia[], before = 0): ComposeDraft[] {
   return items.map((picked, place) => {
-    const draft = { key: `${place}:${picked.uri}`, viewOnce: false };
+    const draft = { key: `${before + place}:${picked.uri}`, viewOnce: false };
     return picked.kind === "video"
       ? { ...draft, kind: "video", picked }
       : { ...draft, kind: "image", picked: picked as PickedPhoto, edit: NO_EDIT, rendered: null };
@@ -80,28 +86,50 @@ export async function sendDrafts(
   { hd, caption, onProgress }: SendOptions,
   render: Render = renderEdit,
 ): Promise<string[]> {
-  if (drafts.some(({ viewOnce }) => viewOnce) && !(await sealsMedia(conversationId))) {
-    throw new Error(msg("View once only works where messages are end-to-end encrypted."));
+  if (drafts.some(({ viewOnce }) => viewOnce)) {
+    // It is gone once it was sent, and the sender can't open it either.
+    if (!hasOthers(db, conversationId)) throw new Error(msg("Nobody else is in this chat to open it."));
+    if (!(await sealsMedia(conversationId))) {
+      throw new Error(msg("View once only works where messages are end-to-end encrypted."));
+    }
   }
-  const total = drafts.filter(({ kind }) => kind === "image").length;
+  refuseTooLarge(drafts);
+  const total = drafts.filter(photoToEdit).length;
+  let done = 0;
   const made: string[] = [];
   const items: MediaToSend[] = [];
   try {
     for (const draft of drafts) {
       const { viewOnce } = draft;
-      if (draft.kind === "video") {
+      const photo = photoToEdit(draft);
+      if (!photo) {
         items.push({ ...draft.picked, viewOnce });
         continue;
       }
-      const { uri, width, height } = await photoForSending(draft, hd, render);
+      const { uri, width, height } = await photoForSending(photo, hd, render);
       if (!filesOf(draft).includes(uri)) made.push(uri);
       items.push({ kind: "image", mime: "image/jpeg", uri, width, height, viewOnce });
-      onProgress(items.filter(({ kind }) => kind === "image").length, total);
+      onProgress(++done, total);
     }
     return sendMedia(conversationId, items, { caption, replyToId });
   } finally {
     // What was sent has been moved away.
     made.forEach(dropTemp);
+  }
+}
+
+/** Null for what goes as it was picked: of a GIF, any edit would leave one picture. */
+export function photoToEdit(draft: ComposeDraft): PhotoDraft | null {
+  return draft.kind === "image" && !draft.picked.isMoving ? draft : null;
+}
+
+/** What nothing makes smaller on its way, the service would refuse for good. */
+function refuseTooLarge(drafts: readonly ComposeDraft[]) {
+  for (const { kind, picked } of drafts.filter((draft) => !photoToEdit(draft))) {
+    if (kind === "video" && videoTools.makesSmaller) continue;
+    if (isTooLarge(fileStore.size(picked.uri) ?? 0)) {
+      throw new Error(tooLargeText([kind === "video" ? t("Video") : t("GIF")]));
+    }
   }
 }
 

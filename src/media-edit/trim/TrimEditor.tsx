@@ -84,6 +84,8 @@ export function TrimEditor({ video, onCancel, onDone }: TrimEditorProps) {
         ...video,
         ...part,
         mime: "video/mp4", // whatever it was cut from
+        width: part.width ?? video.width,
+        height: part.height ?? video.height,
         durationMs: part.durationMs || Math.round(range.end - range.start),
         thumbWidth: part.thumbWidth ?? video.thumbWidth,
         thumbHeight: part.thumbHeight ?? video.thumbHeight,
