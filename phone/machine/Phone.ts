@@ -23,6 +23,8 @@ export class Phone {
   isAppInFront = false;
   /** What the system wants to know of the person, in front of the app. */
   question: { about: string; answer: (value: unknown) => void } | null = null;
+  /** With the system's camera, for an app that was ended behind it. */
+  taken: string | null = null;
   private run: AppRun | null = null;
 
   constructor(

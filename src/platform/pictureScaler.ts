@@ -1,14 +1,17 @@
 import { ImageManipulator, SaveFormat } from "expo-image-manipulator";
 import { JPEG_QUALITY, middleCut, type PicturePlan, type PictureScaler } from "./fileContracts";
 import { fileStore } from "./fileStore";
+import { laidOnWhite } from "./WhitePaper";
 import { wholeJpeg, wholePng } from "./wholeJpeg";
 
 export const pictureScaler: PictureScaler = {
-  edit(place, rotation, plan, longestEdge, quality = JPEG_QUALITY) {
+  async edit(place, rotation, plan, longestEdge, quality = JPEG_QUALITY) {
     const turn = (picture: Context) => (rotation ? picture.rotate(rotation) : picture);
     // Decoded whole, a photo of 100 megapixels is more than many phones have room for.
     const bounds = longestEdge ? { maxWidth: longestEdge, maxHeight: longestEdge } : undefined;
-    const save = (picture: Rendered) => saveJpeg(picture, quality);
+    const isOpaque = !(await mayBeTransparent(place));
+    const save = async (picture: Rendered) =>
+      (isOpaque ? null : await saveOnWhite(picture)) ?? saveJpeg(picture, quality);
     return render(ImageManipulator.manipulate(fileStore.addressOf(place), bounds), turn, (turned) => {
       const todo = plan(turned.width, turned.height);
       if (!todo.cut && !todo.size) return save(turned);
@@ -48,6 +51,22 @@ function apply({ cut, size }: PicturePlan, picture: Context) {
 async function saveJpeg(picture: Rendered, quality: number) {
   const { uri, width, height } = await picture.saveAsync({ compress: quality, format: SaveFormat.JPEG });
   return { uri: await wholeJpeg(uri), width, height };
+}
+
+async function saveOnWhite(picture: Rendered) {
+  const png = await savePng(picture);
+  const uri = await laidOnWhite(png).finally(() => fileStore.delete(png.uri));
+  return uri === null ? null : { ...png, uri };
+}
+
+/** As far as its first bytes tell. */
+async function mayBeTransparent(place: string): Promise<boolean> {
+  const file = await fileStore.read(place);
+  const beginning = await Promise.resolve(file.read(0, 26)).finally(() => file.close());
+  const text = String.fromCharCode(...beginning);
+  if (text.startsWith("\x89PNG")) return beginning[25] > 2; // all kinds but grey and plain colours
+  if (!text.startsWith("RIFF")) return false;
+  return text.startsWith("VP8L", 12) || (text.startsWith("VP8X", 12) && (beginning[20] & 16) !== 0);
 }
 
 async function savePng(picture: Rendered) {

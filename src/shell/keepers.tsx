@@ -10,7 +10,9 @@ import { CallSessionHost } from "../calls/session/CallSessionHost";
 import { LiveLocationKeeper } from "../location/sharing/LiveLocationKeeper";
 import { ScreenSecurity } from "../locks/capture";
 import { AppLock, LockScreen } from "../locks/LockScreen";
+import { CameraKeeper } from "../media-edit/CameraKeeper";
 import { NotificationKeepers } from "../notifications/NotificationKeepers";
+import { WhitePaper } from "../platform/WhitePaper";
 import { setWindowLayers } from "../ui/layers";
 import { UpdateRequired } from "../updates/UpdateRequired";
 
@@ -23,6 +25,8 @@ export function Keepers() {
       {meId && <NotificationKeepers key={meId} meId={meId} />}
       {meId && <CallSessionHost key={`calls of ${meId}`} />}
       {meId && <LiveLocationKeeper key={`places of ${meId}`} meId={meId} />}
+      {meId && <CameraKeeper key={`camera of ${meId}`} />}
+      <WhitePaper />
       <CallServiceKeeper />
       <AppOpenKeeper />
     </>
