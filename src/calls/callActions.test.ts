@@ -5,7 +5,7 @@ import { setVerified } from "../crypto/identity";
 import { pinIdentity } from "../crypto/identityPins";
 import { db } from "../db/connection";
 import { conversationMembers } from "../db/schema/chats";
-import { identityKeys } from "../db/schema/encryption";
+import { chatReaders, identityKeys } from "../db/schema/encryption";
 import { kv } from "../db/schema/queues";
 import { addMember } from "../db/testing/rows";
 import { TransportError } from "../foundation/transportError";
@@ -47,7 +47,7 @@ afterEach(() => {
   useE2eeStore.getState().reset();
   useAskStore.setState({ asked: [] });
   setAppPhase("active");
-  for (const table of [conversationMembers, identityKeys, kv]) db.delete(table).run();
+  for (const table of [chatReaders, conversationMembers, identityKeys, kv]) db.delete(table).run();
 });
 
 test("a phone that has no keys yet leaves an encrypted call to the person's other phones", async () => {
