@@ -8,9 +8,12 @@ const SOURCES = [
   "package-lock.json",
   "scripts/withAndroidBuild.js",
   "scripts/withAndroidCalls.js",
+  "scripts/withAndroidMedia.js",
   "scripts/mendCallScreen.cjs",
+  "scripts/mendSmallWindow.cjs",
   "assets/art-built/app",
-  "assets/sounds/ringtone.wav",
+  "assets/art-built/small-window",
+  "assets/sounds",
 ];
 /** Beside the packages, since writing the project also mends one of them: it goes when they are installed anew. */
 const writtenFrom = join(root, "node_modules", ".android-written-from");
@@ -19,10 +22,13 @@ const writtenFrom = join(root, "node_modules", ".android-written-from");
 const NEEDED = [
   ["app/src/main/AndroidManifest.xml", 'tools:replace="android:allowBackup"'],
   ["app/src/main/AndroidManifest.xml", "io.wazo.callkeep.VoiceConnectionService"],
+  ["app/src/main/AndroidManifest.xml", 'android:value="barcode_ui,subject_segment"'],
   ["app/proguard-rules.pro", "-keep class livekit.org.jni_zero.** { *; }"],
   ["app/proguard-rules.pro", "-dontwarn com.naman14.androidlame.**"],
   ["app/build.gradle", 'exclude group: "com.github.kaushik-naik"'],
   ["app/src/main/java/app/tolvex/MainApplication.kt", "LiveKitReactNative.setup("],
+  ["app/src/main/java/app/tolvex/MainActivity.kt", "override fun onPictureInPictureModeChanged("],
+  ["app/src/main/AndroidManifest.xml", 'android:supportsPictureInPicture="true"'],
   ["gradle.properties", "android.uniquePackageNames=false"],
   ["gradle.properties", "-Xmx4096m"],
 ];

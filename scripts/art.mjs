@@ -4,7 +4,7 @@
 import { mkdirSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { chromium } from "playwright-core";
-import { app, icons, welcome } from "../assets/art/brand.mjs";
+import { app, icons, smallWindow, welcome } from "../assets/art/brand.mjs";
 import { covers } from "../assets/art/covers.mjs";
 import { illustrations } from "../assets/art/illustrations.mjs";
 import { stickers } from "../assets/art/stickers.mjs";
@@ -22,6 +22,7 @@ const FOLDERS = {
   icons: { drawings: icons, size: [192, 192] },
   // Only PNG files become icons of a phone. The store wants the first one large.
   app: { drawings: app, size: [432, 432], type: "png" },
+  "small-window": { drawings: smallWindow, size: [96, 96], type: "png" },
 };
 const SIZES = {
   "welcome/glow": [320, 320],

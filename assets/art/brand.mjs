@@ -63,6 +63,29 @@ export const app = {
   splash: bare("#FFF", AMBER, 1.1),
 };
 
+const MICROPHONE =
+  '<rect x="196" y="64" width="120" height="224" rx="60" fill="#FFF"/>' +
+  '<path fill="none" stroke="#FFF" stroke-width="36" stroke-linecap="round" d="M136 224V240A120 120 0 0 0 376 240V224M256 364V440M192 440H320"/>';
+const SLASH = 'fill="none" stroke-linecap="round" d="M104 88L408 424"';
+
+/** Buttons of the small window in which a call goes on. Their names are those of Android's resources. */
+export const smallWindow = {
+  microphone: () => flat(512, 512, MICROPHONE),
+  microphone_off: () =>
+    flat(
+      512,
+      512,
+      `<g mask="url(#cut)">${MICROPHONE}</g><path stroke="#FFF" stroke-width="36" ${SLASH}/>`,
+      `<mask id="cut"><path fill="#FFF" d="M0 0H512V512H0Z"/><path stroke="#000" stroke-width="92" ${SLASH}/></mask>`,
+    ),
+  hang_up: () =>
+    flat(
+      512,
+      512,
+      '<path fill="#FFF" d="M56 296C56 248 148 184 256 184S456 248 456 296V332C456 354 440 366 418 363L356 354C338 351 326 340 324 322L318 282C280 270 232 270 194 282L188 322C186 340 174 351 156 354L94 363C72 366 56 354 56 332Z"/>',
+    ),
+};
+
 /** The icons as the settings show them. */
 export const icons = Object.fromEntries(
   Object.entries(ICONS).map(([id, colours]) => [id, icon(colours, 0.95)]),

@@ -1,4 +1,5 @@
 import type { Script } from "node:vm";
+import { CallDevice } from "../native/callDevice";
 import { CallTray, pressRing } from "../native/calls";
 import { NotificationTray, noticeFor, runTasks } from "../native/notifications";
 import type { Permission } from "../native/permissions";
@@ -12,6 +13,7 @@ export class Phone {
   readonly permissions = new Map<string, Permission>();
   readonly tray = new NotificationTray();
   readonly callTray = new CallTray();
+  readonly callDevice = new CallDevice();
   readonly whereabouts = new Whereabouts();
   readonly barStyles = { status: "", navigation: "" };
   /** The addresses that the app has handed to others. */

@@ -5,6 +5,7 @@ import { appFacts } from "./appFacts";
 import { appIcon } from "./appIcon";
 import { assets } from "./assets";
 import { awake } from "./awake";
+import { callDevice } from "./callDevice";
 import { calls } from "./calls";
 import { camera } from "./camera";
 import { clipboard } from "./clipboard";
@@ -22,6 +23,8 @@ import { pictures } from "./pictures";
 import { places } from "./places";
 import { secrets } from "./secrets";
 import { sounds } from "./sounds";
+import { speech } from "./speech";
+import { stickers } from "./stickers";
 import { systemBars } from "./systemBars";
 import { videos } from "./videos";
 import { views } from "./views";
@@ -33,6 +36,7 @@ const SUBJECTS = [
   appIcon,
   assets,
   awake,
+  callDevice,
   calls,
   camera,
   clipboard,
@@ -50,6 +54,8 @@ const SUBJECTS = [
   places,
   secrets,
   sounds,
+  speech,
+  stickers,
   systemBars,
   videos,
   views,
