@@ -40,6 +40,13 @@ test("a voice note is recorded without a finger, heard first, and arrives", asyn
   expect(recordings()).toEqual([]);
 });
 
+test("its words are written below it, and no sound stays behind", async () => {
+  await ben.press("Turn into text");
+  await ben.answer("the microphone", true);
+  await ben.see("See you at the beach");
+  expect(existsSync(`${ben.phone.folder}/cache/speech.wav`)).toBe(false);
+});
+
 test.each([
   ["another screen", () => ana.press("Ben, details"), () => ana.phone.pressBack()],
   ["a sheet", () => ana.hold("Position in the voice message"), () => ana.press("Star")],

@@ -135,7 +135,7 @@ export interface SpeechToText {
   installedLocales(): Promise<string[]>;
   downloadModel(locale: string): Promise<unknown>;
   /** Makes what the recognizer takes of a recording: 16,000 samples a second of 16 bits, one channel. */
-  toWav(address: string): Promise<string>;
+  toSpeechWav(address: string, durationMs: number): Promise<string>;
   /** Begins at once. Answers how to stop it. */
   recognize(wav: string, locale: string, events: SpeechEvents): () => void;
 }

@@ -22,7 +22,7 @@ beforeEach(async () => {
     isAllowed: async () => true,
     installedLocales: async () => ["de-DE", "en_GB"],
     downloadModel: vi.fn(async () => {}),
-    toWav: async () => wav,
+    toSpeechWav: async () => wav,
     recognize(_wav, locale, events) {
       runs.push({ locale, events });
       return () => {};

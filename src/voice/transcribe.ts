@@ -39,10 +39,11 @@ async function listenTo(speech: SpeechToText, address: string, durationMs: numbe
     installed,
   );
   if (!hasModelFor(locale, installed)) {
-    await speech.downloadModel(locale).catch(() => {}); // the next try asks for it again
+    // Not waited for: it can take minutes. The next try asks for it again.
+    speech.downloadModel(locale).catch(() => {});
     throw new TranscribeError("language");
   }
-  const wav = await speech.toWav(address);
+  const wav = await speech.toSpeechWav(address, durationMs);
   try {
     return await recognize(speech, wav, locale, Math.max(LEAST_TIME_MS, 2 * durationMs + 15_000));
   } finally {

@@ -1,0 +1,3 @@
+import type { SpeechToText } from "./contracts";
+
+export const speech: SpeechToText | null = null;
