@@ -37,6 +37,11 @@ export const pictureScaler: PictureScaler = {
     }),
 };
 
+/** In the cache, with its size. */
+export function copyPng(address: string) {
+  return render(ImageManipulator.manipulate(address), unchanged, savePng);
+}
+
 type Context = ReturnType<typeof ImageManipulator.manipulate>;
 type Rendered = Awaited<ReturnType<Context["renderAsync"]>>;
 
