@@ -6,6 +6,7 @@ import { kv } from "../db/schema/queues";
 import type { BackupEntry, KeyBackupPage } from "../model/keys";
 import { openKeyEntry, openMarkEntry, sealKeyEntry, sealMarkEntry } from "./backupEntries";
 import type { E2eeJob, E2eePhone } from "./binding";
+import { mirrorSenderKeys } from "./keyMirror";
 import { keyWhere, type Opener } from "./opening";
 import { restoreKeys, restoreMarks } from "./restoring";
 import type { E2eeSession } from "./session";
@@ -150,6 +151,7 @@ export class KeyBackup {
       page = await this.phone.keys.backup(page.nextCursor);
     }
     this.opener.retryUndecryptable(db);
+    mirrorSenderKeys(db);
     this.restoreStickers(stickers);
     return count;
   }

@@ -6,6 +6,7 @@ import type { PendingShare } from "../model/keys";
 import type { E2eeJob, E2eePhone } from "./binding";
 import type { DevicePlans } from "./devicePlans";
 import { identityOf } from "./identity";
+import { mirrorSenderKeys } from "./keyMirror";
 import { type OpenedShare, openShare } from "./keyShares";
 import { keyWhere, type Opener } from "./opening";
 import { fromB64, toB64 } from "./primitives";
@@ -53,6 +54,7 @@ export class KeyExchange {
 
     for (const conversationId of chats) this.opener.retryUndecryptable(job.db, conversationId);
     if (chats.size > 0) this.onNewKeys();
+    mirrorSenderKeys(job.db, [...chats]);
     await job.acknowledge(done);
   }
 

@@ -1,4 +1,5 @@
 import { stopAllRinging } from "../calls/phone/ringing";
+import { forgetSharedKeys } from "../crypto/keyMirror";
 import { notifications } from "../platform/notifications";
 import { accountsHere } from "./accounts";
 import { accountOf } from "./pushData";
@@ -6,6 +7,7 @@ import { accountOf } from "./pushData";
 /** When another account comes into use. Reminders stay: each says whose it is. */
 export async function clearShownNotifications() {
   notifications.forgetResponse();
+  forgetSharedKeys();
   await notifications.setBadge?.(0).catch(() => {});
   await stopAllRinging().catch(() => {}); // what people wrote must go all the same
   const shown = await notifications.shown();
