@@ -1,5 +1,6 @@
 import { useAuthStore } from "../auth/authStore";
 import { KeyGate } from "../auth/keys/KeyGate";
+import { CallPictureInPicture } from "../call-ui/floating/CallPictureInPicture";
 import { FloatingCall } from "../call-ui/floating/FloatingCall";
 import { IncomingCall } from "../call-ui/incoming/IncomingCall";
 import { IncomingCallSheet } from "../call-ui/incoming/IncomingCallSheet";
@@ -48,6 +49,7 @@ export function Overlays() {
   return (
     <>
       <FloatingCall />
+      <CallPictureInPicture />
       <IncomingCall />
       <KeyGate />
       <UpdateRequired />

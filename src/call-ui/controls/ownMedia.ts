@@ -3,6 +3,7 @@ import { useEffect, useState } from "react";
 import type { AgreedCall } from "../../calls/agreedCall";
 import { facingOf, rememberFacing, restartCamera } from "../../calls/camera";
 import { claimCameraStart } from "../../calls/session/callSession";
+import { heldForPrompt } from "../../calls/small-window/pictureInPicture";
 import { t } from "../../foundation/i18n";
 import { toast } from "../../ui/toast";
 import { useSourceState } from "../stage/personFacts";
@@ -74,15 +75,17 @@ export async function toggleMicrophone({ localParticipant }: Room) {
 }
 
 export async function toggleCamera({ localParticipant }: Room) {
-  await localParticipant
-    .setCameraEnabled(!localParticipant.isCameraEnabled)
-    .catch(() => toast(t("Your camera is not available"), "error"));
+  await heldForPrompt(() => localParticipant.setCameraEnabled(!localParticipant.isCameraEnabled)).catch(() =>
+    toast(t("Your camera is not available"), "error"),
+  );
 }
 
 export async function toggleScreen({ localParticipant }: Room) {
   const { resolution } = ScreenSharePresets.h720fps15;
   try {
-    await localParticipant.setScreenShareEnabled(!localParticipant.isScreenShareEnabled, { resolution });
+    await heldForPrompt(() =>
+      localParticipant.setScreenShareEnabled(!localParticipant.isScreenShareEnabled, { resolution }),
+    );
   } catch (error) {
     const { name = "", message = "" } = error as Partial<Error>;
     const hasRefused = `${name} ${message}`.includes("NotAllowed");

@@ -28,19 +28,13 @@ const SPEAKER_EVENTS = [RoomEvent.ActiveSpeakersChanged];
 
 /** Who speaks, what is to be seen, and how long the call has been going. */
 export default function LiveWindow({ room, call, meId, people, onOpen, onEnd }: LiveWindowProps) {
-  const inRoom = useRoomPeople(room);
-  const others = inRoom.filter(({ id }) => id !== meId);
-  const speakerId = useActiveSpeaker(room, meId);
-  const focusId =
-    people.otherId ?? (others.some(({ id }) => id === speakerId) ? speakerId : (others[0]?.id ?? null));
+  const { focus, seen } = useFocus(room, meId, people.otherId);
   const isHeard = useRoomValue(room, SPEAKER_EVENTS, () =>
     room.activeSpeakers.some(({ identity }) =>
       people.isGroup ? identity !== meId : identity === people.otherId,
     ),
   );
   const status = useLiveStatus(room, call);
-  const focus = others.find(({ id }) => id === focusId);
-  const seen = mainVideo(inRoom, meId, focusId);
   const isOn = useSourceState(room.localParticipant, Track.Source.Microphone) === "on";
   return (
     <WindowContent
@@ -90,6 +84,16 @@ function useLiveStatus(room: Room, call: CallState | null): string {
   if (state !== "connected") return t("Reconnecting…");
   if (call?.state === "ringing") return t("Ringing…");
   return clock ?? t("Connected");
+}
+
+/** Who and what of a call to show where there is room for one picture. */
+export function useFocus(room: Room, meId: string, otherId: string | null) {
+  const people = useRoomPeople(room);
+  const others = people.filter(({ id }) => id !== meId);
+  const speakerId = useActiveSpeaker(room, meId);
+  const focusId =
+    otherId ?? (others.some(({ id }) => id === speakerId) ? speakerId : (others[0]?.id ?? null));
+  return { focus: others.find(({ id }) => id === focusId), seen: mainVideo(people, meId, focusId) };
 }
 
 /** A shared screen says most, then whoever speaks. The own face only keeps somebody company who is alone. */

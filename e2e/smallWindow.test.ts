@@ -1,0 +1,105 @@
+import type { Page } from "playwright-core";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import type { SmallWindow, SmallWindowSettings } from "../src/platform/smallWindowContract";
+import { press, pressInCall } from "./testing/pages";
+import { register } from "./testing/signIn";
+import { startApp } from "./testing/startApp";
+
+const PATIENCE = { timeout: 20_000 };
+
+let app: Awaited<ReturnType<typeof startApp>>;
+let ana: Page;
+let ben: Page;
+
+beforeAll(async () => {
+  app = await startApp();
+  ana = await app.openPhone("ana");
+  await ana.addInitScript(installSmallWindow);
+  await ana.reload();
+  await register(ana, app.addressOf("ana"), "Ana");
+  ben = await app.newcomer("Ben");
+  await app.camera.pointAt(ana.locator("body"));
+});
+afterAll(() => app.close());
+
+test("a video call goes on in the small window, and ends from there", async () => {
+  await press(ana, "New chat");
+  await ana.getByRole("button", { name: /^Ben / }).click();
+  await press(ana, "Video call");
+  await press(ben, "Accept call");
+  const labels = { microphone: "Mute", hangUp: "End call" };
+  const face = { enabled: true, width: 9, height: 16, muted: false, labels };
+  await expect.poll(() => inWindow("settings"), PATIENCE).toEqual(face);
+  await pressInCall(ben, "More");
+  await press(ben, "Share screen");
+  await expect.poll(() => inWindow("settings"), PATIENCE).toMatchObject({ height: 1000 });
+  await pressInCall(ben, "Stop sharing your screen");
+
+  await pressInCall(ana, "Minimize call");
+  await inWindow("show", true);
+  const picture = ana.locator("video").last();
+  const whole = { x: 0, y: 0, ...ana.viewportSize() };
+  await expect.poll(() => picture.boundingBox(), PATIENCE).toEqual(whole);
+  await picture.click({ trial: true }); // nothing lies above it
+  await inWindow("press", "microphone");
+  await expect
+    .poll(() => inWindow("settings"))
+    .toMatchObject({ muted: true, labels: { microphone: "Unmute" } });
+
+  await inWindow("show", false);
+  await ana.getByRole("button", { name: /^Return to call with Ben/ }).click();
+  await inWindow("show", true);
+  await inWindow("press", "hangUp");
+  await expect.poll(() => inWindow("isOpen")).toBe(false);
+  await expect.poll(() => inWindow("settings")).toMatchObject({ enabled: false });
+});
+
+/** Asks the stand-in, or has it do something. */
+function inWindow(name: keyof StandIn, argument?: unknown) {
+  return ana.evaluate(
+    ([name, argument]) => {
+      const { smallWindow } = window as unknown as { smallWindow: Record<string, unknown> };
+      const value = smallWindow[name as string];
+      return typeof value === "function" ? value(argument) : value;
+    },
+    [name, argument],
+  );
+}
+
+interface StandIn extends SmallWindow {
+  settings: SmallWindowSettings | null;
+  show(isSmall: boolean): void;
+  press(action: "microphone" | "hangUp"): void;
+}
+
+/** Runs in the page: phones have such a window, browsers don't. */
+function installSmallWindow() {
+  let isSmall = false;
+  const watchers = new Set<() => void>();
+  const hearers = new Set<(action: "microphone" | "hangUp") => void>();
+  const standIn: StandIn = {
+    settings: null,
+    opensAtEachLeave: false,
+    prepare(settings) {
+      standIn.settings = settings;
+    },
+    isOpen: () => isSmall,
+    leave: () => standIn.show(false),
+    onChange(listener) {
+      watchers.add(listener);
+      return () => watchers.delete(listener);
+    },
+    onAction(listener) {
+      hearers.add(listener);
+      return () => hearers.delete(listener);
+    },
+    show(next) {
+      isSmall = next;
+      for (const listener of watchers) listener();
+    },
+    press(action) {
+      for (const listener of hearers) listener(action);
+    },
+  };
+  Object.assign(window, { smallWindow: standIn });
+}

@@ -1,0 +1,3 @@
+import type { SmallWindow } from "./smallWindowContract";
+
+export const smallWindow: SmallWindow | null = null;
