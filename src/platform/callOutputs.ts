@@ -13,6 +13,9 @@ const isApple = Platform.OS === "ios";
 /** Everything that isn't the loudspeaker is left to the system there. */
 const APPLE_OUTPUTS: Record<string, string> = { earpiece: "default", speaker: "force_speaker" };
 
+/** Only a recorder can name devices. It records nothing, and there is one for all calls: the phone keeps each of them. */
+let listener: InstanceType<typeof AudioModule.AudioRecorder> | undefined;
+
 const bluetooth: Permission = {
   read: async () => ({ granted: await PermissionsAndroid.check(BLUETOOTH_CONNECT) }),
   request: async () => ({ granted: (await PermissionsAndroid.request(BLUETOOTH_CONNECT)) === "granted" }),
@@ -23,13 +26,8 @@ export const callOutputs: CallOutputs | null = {
   select: (route) => AudioSession.selectAudioOutput(isApple ? APPLE_OUTPUTS[route] : route),
 
   bluetoothName() {
-    // Only a recorder can tell. It records nothing.
-    const recorder = new AudioModule.AudioRecorder({});
-    try {
-      return recorder.getAvailableInputs().find(({ type }) => type === "BluetoothSCO")?.name ?? null;
-    } finally {
-      recorder.release();
-    }
+    listener ??= new AudioModule.AudioRecorder({});
+    return listener.getAvailableInputs().find(({ type }) => type === "BluetoothSCO")?.name ?? null;
   },
 
   bluetooth: Platform.OS === "android" && Number(Platform.Version) >= ANDROID_12 ? bluetooth : null,

@@ -1,5 +1,11 @@
 import { expect, test } from "vitest";
-import { type AudioRoute, followRoute, isSpeakerToggle, routeState } from "./audioRoutes";
+import {
+  type AudioRoute,
+  followRoute,
+  isSpeakerToggle,
+  routeState,
+  routeWhileSwitching,
+} from "./audioRoutes";
 
 const PHONE = ["earpiece", "speaker"];
 
@@ -29,4 +35,14 @@ test("the sound follows a device that comes, and finds another way when it goes"
     false,
     false,
   ]);
+});
+
+test("what was chosen shows for three seconds, whatever the phone says", () => {
+  const hold = { route: "bluetooth" as const, until: 3000 };
+  expect([0, 2999, 3000].map((now) => routeWhileSwitching("earpiece", hold, now))).toEqual([
+    "bluetooth",
+    "bluetooth",
+    "earpiece",
+  ]);
+  expect(routeWhileSwitching("earpiece", null, 0)).toBe("earpiece");
 });

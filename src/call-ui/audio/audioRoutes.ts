@@ -53,6 +53,22 @@ export function defaultRoute(choices: readonly AudioRoute[], isVideo: boolean): 
   return preferred.find((route) => choices.includes(route)) ?? (isVideo ? "speaker" : "earpiece");
 }
 
+/** A route that was just chosen. */
+export interface RouteHold {
+  route: AudioRoute;
+  /** In ms. */
+  until: number;
+}
+
+/** The phone takes a moment to switch, in which it may not even offer what was chosen. */
+export function routeWhileSwitching<Route>(
+  route: Route,
+  hold: RouteHold | null,
+  now: number,
+): Route | AudioRoute {
+  return hold && now < hold.until ? hold.route : route;
+}
+
 /** Where to switch to by itself, after a device has come or gone. */
 export function followRoute(before: RouteState, now: RouteState, isVideo: boolean): AudioRoute | null {
   const { choices, route } = now;
