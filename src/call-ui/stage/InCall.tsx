@@ -36,6 +36,7 @@ import { THUMB, type TileVariant } from "./TileFrame";
 import { useActiveSpeaker } from "./useActiveSpeaker";
 import { useCallOrientation } from "./useCallOrientation";
 import { usePoorConnection } from "./usePoorConnection";
+import { useProximityLock } from "./useProximityLock";
 import { useRoomValue } from "./useRoomValue";
 import { useControlsVisibility, useStageView } from "./useStageView";
 import { withRoomNames } from "./withRoomNames";
@@ -128,6 +129,9 @@ export default function InCall(props: InCallProps) {
   useMouseMoves(view.wake);
   useCameraStart(room, agreed);
   useCallOrientation(othersVideo || Boolean(scene.me?.person?.camera));
+  useProximityLock(
+    isConnected && !people.some(({ id, camera, screen }) => screen || (camera && id === meId)),
+  );
 
   const cells = body?.kind === "grid" ? body.cells.length : 0;
   const isCrowded = cells > MOST_ROOMY_CELLS && Math.min(width, height) < LARGE_WINDOW;

@@ -1,0 +1,4 @@
+/** Nobody holds a page to the ear. */
+export function darkenAtEar(): () => void {
+  return () => {};
+}
