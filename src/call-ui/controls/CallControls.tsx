@@ -31,6 +31,7 @@ import {
   useCanFlip,
   useOwnMedia,
 } from "./ownMedia";
+import { useBackgroundBlur } from "./useBackgroundBlur";
 
 interface CallControlsProps {
   room: Room;
@@ -59,6 +60,7 @@ export function CallControls({
   ...rest
 }: CallControlsProps) {
   const isSideways = use(SidewaysContext);
+  const blur = useBackgroundBlur(room);
   const { meId, signals } = useStage();
   const handUp = useStore(signals.store, ({ hands }) => hands.has(meId));
   const { microphone, camera, screen } = useOwnMedia(room, isVideo);
@@ -83,6 +85,7 @@ export function CallControls({
             onToggleHand={toggleHand}
             sharing={screen.isOn}
             onToggleShare={toggleShare}
+            blur={camera.isOn ? blur : undefined}
           />
         </View>
       ) : (
@@ -137,6 +140,7 @@ type OpenPanelProps = Pick<CallControlsProps, "call" | "memberIds" | "nameOf" | 
   onToggleHand: () => void;
   sharing: boolean;
   onToggleShare: () => void;
+  blur: ReturnType<typeof useBackgroundBlur>;
 };
 
 function OpenPanel({ call, memberIds, nameOf, layout, ...own }: OpenPanelProps) {

@@ -32,6 +32,7 @@ interface CallPanelProps {
   layout?: CallLayout;
   onLayoutChange: (layout: CallLayout) => void;
   dataSaver: SwitchState;
+  blur?: SwitchState;
 }
 
 const CALL_REACTIONS = ["👍", "❤️", "😂", "👏", "🎉", "😮"];
@@ -42,7 +43,7 @@ const MOST_BELOW = 0.4;
 const MOST_BESIDE = 0.92;
 
 /** What doesn't fit into the bar of controls. */
-export function CallPanel({ layout, onLayoutChange, dataSaver, ring, ...actions }: CallPanelProps) {
+export function CallPanel({ layout, onLayoutChange, dataSaver, blur, ring, ...actions }: CallPanelProps) {
   const { onReact, handUp, onToggleHand, canShare, sharing, onToggleShare, onShareLink } = actions;
   const { height } = useWindowDimensions();
   const maxHeight = height * (use(SidewaysContext) ? MOST_BESIDE : MOST_BELOW);
@@ -106,6 +107,7 @@ export function CallPanel({ layout, onLayoutChange, dataSaver, ring, ...actions 
             </View>
           )}
           <PanelSwitch icon="cellular-outline" label={t("Data saver")} {...dataSaver} />
+          {blur && <PanelSwitch icon="aperture-outline" label={t("Blur background")} {...blur} />}
         </ScrollView>
       </Glass>
     </Animated.View>

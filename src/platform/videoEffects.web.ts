@@ -1,0 +1,3 @@
+import type { VideoEffects } from "./videoEffectsContract";
+
+export const videoEffects: VideoEffects | null = null;
