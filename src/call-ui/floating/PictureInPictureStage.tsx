@@ -38,7 +38,7 @@ export default function PictureInPictureStage({
 
   usePictureInPictureArming({
     connected: useRoomValue(room, CONNECTION_EVENTS, () => room.state === "connected"),
-    isVideo: call?.kind === "video",
+    isVideo: useCallSession(({ session }) => session?.agreed.kind === "video"),
     aspect: seen && pipAspect(screen ? screen.dimensions : null),
     muted: useSourceState(room.localParticipant, Microphone) !== "on",
     onCallScreen: useCallSession(({ onScreen }) => onScreen === conversationId),
