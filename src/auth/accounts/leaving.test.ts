@@ -18,6 +18,24 @@ test("the token stays good for what has to be done before the sign-out", async (
   server.close();
 });
 
+test("what has to be done before the sign-out is waited for, also when a share could not be ended", async () => {
+  const server = await startAnsweringServer();
+  server.answer({ status: 502, body: "" });
+  const savingKeys = Promise.withResolvers<void>();
+  const leaving = { server: server.url, chats: ["walk"], signsOut: true };
+  let isOver = false;
+  const signingOut = leaveService("token", leaving, savingKeys.promise).catch(() => {
+    isOver = true; // and the caller deletes the keys
+  });
+  await vi.waitFor(() => expect(server.seen).toHaveLength(1));
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  expect(isOver).toBe(false);
+  savingKeys.resolve();
+  await signingOut;
+  expect(isOver).toBe(true);
+  server.close();
+});
+
 test("whoever is still signed in after a sign-out that broke off stays so", async () => {
   const server = await startAnsweringServer();
   server.answer({ status: 502, body: "" });
@@ -43,9 +61,14 @@ test("what a service could not hear at a sign-out is owed until it has heard it,
   ).rejects.toThrow();
   expect(server.seen).toHaveLength(1); // with the token gone, nobody could end the share
 
-  server.answer({ status: 404, body: "<h1>Log in to this network</h1>" });
-  await settleLeavings();
-  expect(await owed()).toContain("token");
+  for (const later of [
+    { status: 404, body: "<h1>Log in to this network</h1>" },
+    refusal(429, "rate_limited"),
+  ]) {
+    server.answer(later);
+    await settleLeavings();
+    expect(await owed()).toContain("token");
+  }
 
   setApiToken("another");
   server.answer(refusal(404, "not_found"), { status: 204 });

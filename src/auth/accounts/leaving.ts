@@ -58,8 +58,11 @@ export async function settleLeavings() {
 }
 
 async function settle(token: string, { server, chats, signsOut }: Leaving, before?: Promise<unknown>) {
-  await Promise.all(chats.map((id) => heard(api.conversations.stopLiveLocation(id, { token, server }))));
-  await before;
+  const ended = Promise.all(
+    chats.map((id) => heard(api.conversations.stopLiveLocation(id, { token, server }))),
+  );
+  await Promise.allSettled([ended, before]); // whoever signs out deletes the account's keys right after this
+  await ended;
   if (signsOut) await heard(api.auth.logout(token, server));
   await forget(token);
 }
@@ -74,7 +77,7 @@ async function heard(request: Promise<unknown>) {
     await request;
   } catch (error) {
     const isRefusal = error instanceof ApiError && error.status >= 400 && error.status < 500;
-    if (!isRefusal || error.code === "internal") throw error;
+    if (!isRefusal || ["internal", "rate_limited"].includes(error.code)) throw error;
   }
 }
 
