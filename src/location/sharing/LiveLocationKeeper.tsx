@@ -65,7 +65,7 @@ function useAlignment(meId: string, now: number) {
   const chats = useDbQuery(
     (db) => chatsOutOfLine(db, meId).join(),
     [meId, now],
-    [...SHARE_TABLES, "conversation_members", "identity_keys", "sender_keys"],
+    [...SHARE_TABLES, "conversation_members", "users", "identity_keys", "sender_keys"],
   );
   const minute = Math.floor(now / 60_000);
   // biome-ignore lint/correctness/useExhaustiveDependencies: what failed is tried again each minute

@@ -33,6 +33,7 @@ import {
   listedShare,
   ownShareIn,
   refreshShareWindow,
+  watchStops,
 } from "./ownShares";
 import { postCurrentPosition } from "./sendPosition";
 
@@ -123,6 +124,7 @@ export function resetLiveKeyRefreshes() {
 
 async function end(db: AppDatabase, meId: string, conversationId: string, own: OwnShare | undefined) {
   const account = accountInUse();
+  const isStoppedAgain = watchStops(conversationId);
   const listed = listedShare(db, meId, conversationId);
   if (!own && !listed) return;
   // What runs on another device may have begun since, and is none of this one's business.
@@ -134,7 +136,7 @@ async function end(db: AppDatabase, meId: string, conversationId: string, own: O
       if (!isNoMore(error)) throw error;
     }
   }
-  if (!account.isCurrent()) return;
+  if (!account.isCurrent() || isStoppedAgain()) return; // that may be about another share, and has its own turn
   db.transaction((tx) => {
     if (!isOther) removeLiveShare(tx, meId, conversationId);
     dropOwnShare(tx, conversationId);
@@ -144,11 +146,12 @@ async function end(db: AppDatabase, meId: string, conversationId: string, own: O
 async function keepUp(db: AppDatabase, own: OwnShare) {
   const { conversationId, userId, deviceId, startedAt, until } = own;
   const account = accountInUse();
+  const isStopped = watchStops(conversationId);
   const listed = listedShare(db, userId, conversationId);
   if (!listed || !isSame(own, listed)) {
     // Over, or on another device by now. Unless that is late news of an earlier one.
     const isRunning = await isKeyInUse(own);
-    if (!account.isCurrent()) return;
+    if (!account.isCurrent() || isStopped()) return;
     if (!isRunning) return dropOwnShare(db, conversationId);
     const row = { userId, conversationId, deviceId, startedAt: startedAt ?? Date.now(), expiresAt: until };
     db.insert(liveShares)
@@ -177,7 +180,7 @@ async function refreshKey(db: AppDatabase, own: OwnShare) {
   lastRefreshAt.set(conversationId, now);
 
   const state = await fetchKeyState(conversationId);
-  const readers = await readersIn(session, conversationId);
+  const readers = await readersIn(db, session, conversationId);
   if (!readers || readers === "clear" || e2eeSession() !== session) return;
   const present = new Set(readers.map(({ deviceId }) => deviceId));
   const holders = state.holders.map(({ deviceId }) => deviceId);
@@ -185,7 +188,13 @@ async function refreshKey(db: AppDatabase, own: OwnShare) {
   if (!key || isOutdated || hasLeft || state.keyId !== key.keyId) {
     const next = newLiveKey(db, session, conversationId, readers);
     changeOwnShare(db, conversationId, { isSettled: false }); // until the answer is here
-    await postKeys(conversationId, next.key.keyId, next.shares);
+    try {
+      await postKeys(conversationId, next.key.keyId, next.shares);
+    } catch (error) {
+      // Another device shares by now, and the news of that is on its way. Asked for again, the share would move here.
+      if (isNoMore(error)) changeOwnShare(db, conversationId, { isSettled: true });
+      throw error;
+    }
     if (e2eeSession() === session)
       await takeNewKey(db, own, { isSettled: true, isPlain: false, key: next.key });
     return;
@@ -215,9 +224,9 @@ async function isKeyInUse(own: OwnShare | undefined): Promise<boolean> {
   }
 }
 
-/** The share is over, or the person no longer in that chat. */
+/** The share is over, or the person no longer in that chat. Only by the service's word: login pages say 404, too. */
 function isNoMore(error: unknown): boolean {
-  return error instanceof ApiError && [403, 404].includes(error.status);
+  return error instanceof ApiError && ["forbidden", "not_found"].includes(error.code);
 }
 
 function isSame(own: OwnShare | undefined, listed: typeof liveShares.$inferSelect): boolean {

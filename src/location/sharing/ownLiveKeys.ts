@@ -3,11 +3,14 @@ import { E2eeError } from "../../crypto/e2eeError";
 import { isAccountKeyless } from "../../crypto/e2eeStore";
 import { sharesFor } from "../../crypto/itemKeyExchange";
 import { type ItemScope, newItemKey, receivedFrom } from "../../crypto/itemKeys";
-import { hasNewerReaders, type MemberDevice, peopleIn } from "../../crypto/keyRights";
+import { hasNewerReaders, lastReplacement, type MemberDevice, peopleIn } from "../../crypto/keyRights";
 import { fromB64, toB64 } from "../../crypto/primitives";
+import { timeInChat } from "../../crypto/readers";
 import { isSealed, wereKeysHere } from "../../crypto/sealedChats";
+import { sealsHere } from "../../crypto/sealsHere";
 import { type E2eeSession, e2eeSession } from "../../crypto/session";
 import type { AppDatabase } from "../../db/handle";
+import { listBlockedUsers } from "../../db/peopleQueries";
 import type { LiveKey } from "../../db/schema/places";
 import { ApiError, apiFetch } from "../../foundation/api";
 import { msg } from "../../foundation/i18n";
@@ -33,12 +36,12 @@ export async function sealForShare(db: AppDatabase, conversationId: string): Pro
     if (isAccountKeyless() && !wereKeysHere(db) && !isSealed(db, conversationId)) return null;
     throw new E2eeError("no-keys", NO_KEYS);
   }
-  // In a chat that is sealed the service's word doesn't count: it could have everybody's places told that way.
-  if (!isSealed(db, conversationId)) {
+  // Where messages are sealed the service's word doesn't count: it could have everybody's places told that way.
+  if (!sealsHere(db, conversationId, session.userId)) {
     const state = await keyStateOrNone(conversationId);
     if (!state?.sealable) return null;
   }
-  const devices = await readersIn(session, conversationId);
+  const devices = await readersIn(db, session, conversationId);
   if (!devices) throw new Error(NO_PLAN);
   return devices === "clear" ? null : newLiveKey(db, session, conversationId, devices);
 }
@@ -49,7 +52,7 @@ export async function sealForShare(db: AppDatabase, conversationId: string): Pro
  */
 export function needsNewKey(db: AppDatabase, { conversationId, userId, isPlain, key }: OwnShare): boolean {
   if (!key) return !isPlain || isSealed(db, conversationId);
-  const people = peopleIn(db, conversationId, userId);
+  const people = watchersIn(db, conversationId, userId);
   const isSame = people.length === key.people.length && people.every((id) => key.people.includes(id));
   return !isSame || hasNewerReaders(db, conversationId, userId, key.madeAt);
 }
@@ -59,11 +62,13 @@ export async function fetchKeyState(conversationId: string): Promise<LiveKeysRes
 }
 
 /** Undefined without the keys of the chat, "clear" where nothing is sealed. The person's own devices do without. */
-export async function readersIn({ userId }: E2eeSession, conversationId: string) {
+export async function readersIn(db: AppDatabase, { userId }: E2eeSession, conversationId: string) {
   await refreshEncryptionState(conversationId);
   const plan = plans.get(conversationId);
   if (!plan) return undefined;
-  return plan.encrypt ? plan.devices.filter((device) => device.userId !== userId) : "clear";
+  if (!plan.encrypt) return "clear";
+  const others = watchersIn(db, conversationId, userId).filter((id) => id !== userId);
+  return plan.devices.filter((device) => others.includes(device.userId));
 }
 
 export function newLiveKey(
@@ -74,9 +79,11 @@ export function newLiveKey(
 ): NewLiveKey {
   const made = newItemKey();
   const shares = sharesFor(scopeOf(session, conversationId), receivedFrom(made), session, devices);
+  const people = watchersIn(db, conversationId, session.userId);
   const key = {
-    madeAt: Date.now(),
-    people: peopleIn(db, conversationId, session.userId),
+    // Never before these people came, or a clock that was put back would call for new keys for hours.
+    madeAt: Math.max(timeInChat(db, conversationId), lastReplacement(db, people)),
+    people,
     devices: shares.map(({ to }) => to),
     keyId: made.keyId,
     key: toB64(made.key),
@@ -102,6 +109,12 @@ export async function postKeys(conversationId: string, keyId: string, keys: Item
     const slice = keys.slice(start, start + LIMITS.MAX_KEY_SHARES);
     await apiFetch(keysPath(conversationId), { method: "POST", body: { keyId, keys: slice } });
   }
+}
+
+/** The service hides people whom a block parts from each other. The key doesn't rely on that. */
+function watchersIn(db: AppDatabase, conversationId: string, ownUserId: string): string[] {
+  const blocked = listBlockedUsers(db).map(({ id }) => id);
+  return peopleIn(db, conversationId, ownUserId).filter((id) => !blocked.includes(id));
 }
 
 function scopeOf({ userId }: E2eeSession, conversationId: string): ItemScope {

@@ -8,6 +8,7 @@ import { agreementKeyPair, randomBytes, signingKeyPair, toB64 } from "../../cryp
 import { type E2eeSession, sessionFrom, setSession } from "../../crypto/session";
 import { db } from "../../db/connection";
 import { conversations } from "../../db/schema/chats";
+import { chatReaders, identityKeys } from "../../db/schema/encryption";
 import { liveShares, ownShares } from "../../db/schema/places";
 import { setApiToken } from "../../foundation/api";
 import { KEYS, secureStorage } from "../../foundation/secureStorage";
@@ -17,6 +18,7 @@ import { locationPhone } from "../../platform/location.node";
 import { createSyncAccount } from "../../sync/account";
 import { applyLiveShare, removeLiveShare } from "../../sync/applyLocations";
 import { applySnapshot } from "../../sync/applySnapshot";
+import { applyBlocks } from "../../sync/applyUsers";
 import type { SyncEngine } from "../../sync/engine";
 import { setEngineInUse } from "../../sync/engineInUse";
 import { SeededRandom } from "../../sync/testing/worlds/SeededRandom";
@@ -193,6 +195,17 @@ test("in a chat that isn't sealed, positions go in the clear once the service ha
   await expect.poll(() => seenByBen().isShared).toBe(false);
 });
 
+test("where all have keys, the service can't have places told in the clear, not even before the first message", async () => {
+  db.update(conversations).set({ e2eeSince: null }).run();
+  await core.refreshEncryptionState(chat); // as the chat's screen does
+  await ben.fetch("/auth/logout", { method: "POST" });
+  ben = await service.signIn(`ben${round}`); // "not sealable"
+  await startSharingIn(chat, 15);
+  await locationPhone.move({ lat: 41 });
+  const places = sent.filter(({ path }) => path.startsWith("/location"));
+  expect(new Set(places.map(({ path }) => path))).toEqual(new Set(["/location/sealed"]));
+});
+
 test("a share that began in the clear is sealed from the chat's first sealed message on", async () => {
   await openChat();
   await startSharingIn(chat, null);
@@ -247,14 +260,34 @@ test("with each change of people a new key begins, under which the place shows a
   expect(keys.size).toBe(4);
 });
 
+test("a key stays in use on a phone whose clock was ahead when it met the chat's people", async () => {
+  const later = Date.now() + 3 * 3_600_000;
+  await core.refreshEncryptionState(chat);
+  db.update(chatReaders).set({ since: later }).run();
+  db.update(identityKeys)
+    .set({ changedAt: later + 1 })
+    .run();
+  await startSharingIn(chat, null);
+  const key = keyInUse();
+  reconnect();
+  await alignShares(db, ana.userId);
+  expect([keyInUse(), chatsOutOfLine(db, ana.userId)]).toEqual([key, []]);
+});
+
+test("whom the person blocks gets no key, whatever the service passes on", async () => {
+  await startSharingIn(chat, null);
+  const devices = () => db.select().from(ownShares).get()?.key?.devices;
+  expect(devices()).toEqual([ben.id]);
+  applyBlocks(db, [ben.userId]);
+  await alignShares(db, ana.userId);
+  expect(devices()).toEqual([]);
+  applyBlocks(db, []);
+  await alignShares(db, ana.userId);
+  expect(devices()).toEqual([ben.id]);
+});
+
 test("what began on another device is left alone, and this one then tells nothing", async () => {
-  const laptop = await service.signIn(`ana${round}`);
-  const shareFromLaptop = () =>
-    laptop.fetch(`/conversations/${chat}/live-location`, {
-      method: "PUT",
-      body: JSON.stringify({ minutes: 15 }),
-      headers: { "content-type": "application/json" },
-    });
+  const { shareFromLaptop } = await openLaptop();
   await startSharingIn(chat, null);
   await shareFromLaptop();
   app.hear();
@@ -274,6 +307,39 @@ test("what began on another device is left alone, and this one then tells nothin
   await alignShares(db, ana.userId);
   expect([seenByBen().isShared, db.select().from(ownShares).all()]).toEqual([true, []]);
 });
+
+test("a share that moves to another device stays there, though this one hears of it late", async () => {
+  const { laptop, shareFromLaptop } = await openLaptop();
+  await startSharingIn(chat, null);
+  await shareFromLaptop();
+  for (let count = 0; count < 2; count++) {
+    resetLiveKeyRefreshes();
+    await alignShares(db, ana.userId);
+  }
+  expect(service.controls!.state({ table: "live_shares" }).at(-1)).toMatchObject({ device_id: laptop.id });
+});
+
+test("Stop holds for another device's share, also while this one still finds out about it", async () => {
+  const { shareFromLaptop } = await openLaptop();
+  await startSharingIn(chat, null);
+  await shareFromLaptop();
+  service.controls!.rule({ match: "GET /conversations/{id}/live-location/keys", delayMs: 100 });
+  app.hear();
+  await new Promise((resolve) => setTimeout(resolve, 20));
+  await stopSharingIn(chat, ana.userId);
+  await expect.poll(() => seenByBen().isShared).toBe(false);
+});
+
+async function openLaptop() {
+  const laptop = await service.signIn(`ana${round}`);
+  const shareFromLaptop = () =>
+    laptop.fetch(`/conversations/${chat}/live-location`, {
+      method: "PUT",
+      body: JSON.stringify({ minutes: 15 }),
+      headers: { "content-type": "application/json" },
+    });
+  return { laptop, shareFromLaptop };
+}
 
 function reconnect() {
   ana.connect();
