@@ -11,6 +11,7 @@ import type { ShareItemKeysRequest } from "../model/itemKeys";
 import type { MemberKeysView } from "../model/keys";
 import type { MomentView } from "../model/moments";
 import type { ServerFrame } from "../model/serverFrames";
+import { applyBlocks } from "../sync/applyUsers";
 import { useE2eeStore } from "./e2eeStore";
 import { certifyDevice } from "./keyShares";
 import type { MomentContent } from "./momentContent";
@@ -175,6 +176,12 @@ test("whom the service adds to the audience gets no key, neither at once nor lat
   befriend(eve); // a friend since, but not of this moment
   answers[`/moments/${moment.id}/keys`] = { members: [keysOf(eve)], have: [] };
   expect(await shareMomentKey(anasPhone, moment.id)).toBe(0);
+});
+
+test("a close friend who was blocked since gets no key", async () => {
+  await post();
+  applyBlocks(anasPhone, [ben.userId]);
+  expect(await planMoment(anasPhone, "close")).toMatchObject({ sealed: true, devices: [] });
 });
 
 /** Ana posts for Ben. The record is as Ben gets it. */

@@ -49,10 +49,12 @@ export function markMomentViewed(db: AppDatabase, momentId: string) {
 /** As the person last saved them on this device. The service has a list as well, and could add others to it. */
 const CLOSE_FRIENDS = "moments:closeFriends";
 
-/** Null until the list was saved here. */
+/** Null until the list was saved here. Whom the person has blocked since stays out while that lasts. */
 export function closeFriends(db: AppDatabase): string[] | null {
   const row = db.select().from(kv).where(eq(kv.key, CLOSE_FRIENDS)).get();
-  return row ? JSON.parse(row.value) : null;
+  if (!row) return null;
+  const known = friends(db);
+  return (JSON.parse(row.value) as string[]).filter((id) => known.includes(id));
 }
 
 /** Without those whom the list didn't show. */
