@@ -60,20 +60,22 @@ test("one shares and the other sees them move, also after the page was closed, a
 });
 
 test("a place is sent once, though the device takes a while to find it", async () => {
-  await ana.evaluate(() => {
+  await press(ben, "Back"); // on the map, and while one shares, the place is known already
+  await ben.evaluate(() => {
     const { geolocation } = navigator;
     const find = geolocation.getCurrentPosition.bind(geolocation);
     const asked = Object.assign(window, { asked: [] as (() => void)[] }).asked;
     geolocation.getCurrentPosition = (...listeners) => void asked.push(() => find(...listeners));
   });
   for (let tap = 0; tap < 2; tap++) {
-    await press(ana, "Attach");
-    await press(ana, "Location");
-    await ana.getByText("Sending…").waitFor();
-    await ana.getByText("Sending…").waitFor({ state: "detached" });
+    await press(ben, "Attach");
+    await press(ben, "Location");
+    await ben.getByText("Sending…").waitFor();
+    await ben.getByText("Sending…").waitFor({ state: "detached" });
   }
-  const found = await ana.evaluate(() => {
+  const found = await ben.evaluate(() => {
     const { asked } = window as unknown as { asked: (() => void)[] };
+    Reflect.deleteProperty(navigator.geolocation, "getCurrentPosition");
     for (const answer of asked) answer();
     return asked.length;
   });
@@ -84,7 +86,6 @@ test("a place is sent once, though the device takes a while to find it", async (
 
 test("a friend's pin below the panel takes no press meant for its buttons", async () => {
   await goTo(ben, 52.53);
-  await press(ben, "Back");
   await press(ben, "Chat map");
   await press(ben, "Share for 15 min");
   await press(ana, "Chat map");
