@@ -45,6 +45,8 @@ export function MapView({
   const place = useRef<HTMLDivElement>(null);
   const [map, setMap] = useState<LibraryMap | null>(null);
   const [attempt, setAttempt] = useState(1);
+  /** Asked for before there was a map. */
+  const firstMove = useRef<Parameters<MapHandle["move"]> | null>(null);
   const latest = useRef(events);
   useLayoutEffect(() => {
     latest.current = events;
@@ -79,7 +81,9 @@ export function MapView({
     setMap(made);
     // Without a connection its worker did not come, and the library asks only once.
     const startOver = () => {
-      if (!made.loaded()) setAttempt((count) => count + 1);
+      if (made.loaded()) return;
+      firstMove.current = [{ center: made.getCenter().toArray(), zoom: made.getZoom() }, 0];
+      setAttempt((count) => count + 1);
     };
     window.addEventListener("online", startOver);
     return () => {
@@ -104,8 +108,6 @@ export function MapView({
     };
   }, [map, showsScale]);
 
-  /** Asked for before there was a map. */
-  const firstMove = useRef<Parameters<MapHandle["move"]> | null>(null);
   useImperativeHandle(
     handle,
     () => ({
