@@ -69,7 +69,7 @@ test("in a voice call, nobody is filmed, heard or moved into the clear by a word
 test("where messages are encrypted, no call begins in the clear", async () => {
   retell = (call) => ({ ...call, e2ee: { on: false, waitingFor: [] } });
   await press(ana, "Voice call");
-  await ana.getByText("This phone could not encrypt the call, so it was ended.").waitFor();
+  await ana.getByText("This device could not encrypt the call, so it was ended.").waitFor();
   await press(ana, "Close");
   expect(linesOf.get(ana)!.entries).toBe(1);
   retell = (call) => call;
