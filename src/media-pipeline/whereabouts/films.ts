@@ -1,9 +1,10 @@
 import type { FileReading, Patch } from "../../platform/fileContracts";
 import { type Box, boxesIn, emptied } from "./boxes";
-import { isNotes, notePatches } from "./noteTracks";
-import { textAt } from "./patches";
+import { isNotes, notePatches, scatteredNotes } from "./noteTracks";
+import { replaced, textAt, zeros } from "./patches";
 import { isPhoto, photoPatches } from "./photoBoxes";
 
+/** Means nothing to players, so some dashboards' cameras write their way into it. */
 const ROOM = ["free", "skip", "wide"];
 /** What is needed to play them. Anything else may say where, when and by whom something was filmed. */
 const NEEDED: Record<string, readonly string[]> = {
@@ -30,6 +31,12 @@ async function patchesIn(file: FileReading, kind: string, boxes: readonly Box[])
   for (const box of boxes) {
     if (kind === "file" && box.kind === "meta" && (await isPhoto(file, box))) {
       patches.push(...(await photoPatches(file, box)));
+    } else if (ROOM.includes(box.kind)) {
+      for (const { offset, bytes } of zeros(box.from, box.end)) {
+        patches.push(...replaced(offset, await file.read(offset, bytes.length), bytes));
+      }
+    } else if (box.kind === "gps ") {
+      patches.push(...(await scatteredNotes(file, box)), ...emptied(box));
     } else if (!NEEDED[kind].includes(box.kind)) {
       patches.push(...emptied(box));
     } else if (box.kind === "trak" && (await isNotes(file, box))) {

@@ -40,25 +40,28 @@ const heic = (() => {
   return parts(parts(0).length + 8) + box("mdat", FILM, exif);
 })();
 
-/** A drone's, a dashboard's: the way goes along in a track of its own. */
-const drone = (() => {
+/** With a track that lies in pieces between the others. */
+const withNotes = (kind: string, note: string) => {
   const start = ftyp.length + 8 + FILM.length;
-  const [one, size] = [number(1, 4), number(PLACE.length, 4)];
+  const [one, size] = [number(1, 4), number(note.length, 4)];
   const tables = box(
     "stbl",
     box("stsz", "\0\0\0\0", "\0\0\0\0", number(3, 4), size.repeat(3)),
     box("stsc", "\0\0\0\0", number(2, 4), one, number(2, 4), one, number(2, 4), one, one),
-    box(
-      "stco",
-      "\0\0\0\0",
-      number(2, 4),
-      number(start, 4),
-      number(start + 2 * PLACE.length + FILM.length, 4),
-    ),
+    box("stco", "\0\0\0\0", number(2, 4), number(start, 4), number(start + 2 * note.length + FILM.length, 4)),
   );
-  const way = box("mdia", box("hdlr", `${"\0".repeat(8)}meta`), box("minf", tables));
-  const content = [FILM, PLACE, PLACE, FILM, PLACE, FILM];
-  return ftyp + box("mdat", ...content) + box("moov", track(), box("trak", way));
+  const notes = box("mdia", box("hdlr", `${"\0".repeat(8)}${kind}`), box("minf", tables));
+  const content = [FILM, note, note, FILM, note, FILM];
+  return ftyp + box("mdat", ...content) + box("moov", track(), box("trak", notes));
+};
+
+/** A dashboard's: a list tells where its notes lie between the pictures. */
+const dashboard = (() => {
+  const note = box("free", `GPS ${PLACE}`);
+  const list = [ftyp.length + 8 + FILM.length, ftyp.length + 8].map(
+    (at) => number(at, 4) + number(note.length, 4),
+  );
+  return ftyp + box("mdat", FILM, note, FILM) + box("moov", track(), box("gps ", "\0".repeat(8), ...list));
 })();
 
 const webm = (() => {
@@ -80,7 +83,10 @@ test.each([
     "one with something behind it that is no box",
     `${ftyp + moov + box("mdat", FILM)}\xff\xff\xffSEFT${PLACE}`,
   ],
-  ["one with the whole way in it", drone],
+  ["one with the whole way in it", withNotes("meta", PLACE)],
+  ["a drone's, with the way as subtitles", withNotes("text", `F/2.8, GPS (${PLACE})`)],
+  ["a dashboard's, with the way between the pictures", dashboard],
+  ["one with the way in empty room", ftyp + moov + box("free", PLACE) + box("mdat", FILM)],
   ["one made for browsers", webm],
   ["a photo as many phones take it", heic],
   [
@@ -115,6 +121,7 @@ test("the parts of a PNG that change are whole again", async () => {
 test.each([
   ["a letter", `Dear Ben, we met at ${PLACE}`],
   ["an empty file", ""],
+  ["a film with subtitles", withNotes("text", "Where are we?")],
   ["a song", box("ftyp", "M4A ") + box("moov", box("udta", "Its title"))],
 ])("%s stays as it is", async (_what, content) => expect(await cleaned(content)).toBe(content));
 

@@ -27,6 +27,8 @@ async function jpegPatches(file: FileReading): Promise<Patch[]> {
     const marker = head[1];
     if (head[0] !== 0xff) break;
     if (marker === START) at += 2;
+    else if (marker === 0xff)
+      at += 1; // some makers fill up with these
     else if (marker === END) {
       at += 2;
       // A second picture may follow, with notes of its own. Some makers hang on a whole film.
