@@ -3,6 +3,7 @@ import { mimeFromName } from "../media-pipeline/fileNames";
 import { fileStore } from "../platform/fileStore";
 import { adopt } from "../platform/pickedFile";
 import { whenSheetsSettled } from "../ui/sheets";
+import { showCopying } from "./showCopying";
 
 /** A file of any kind, as the person chose it. */
 export interface PickedFile {
@@ -16,12 +17,13 @@ export interface PickedFile {
 /** Nothing when the person changes their mind. */
 export async function pickDocuments(): Promise<PickedFile[]> {
   await whenSheetsSettled();
-  const { assets } = await getDocumentAsync({
+  const picking = getDocumentAsync({
     type: "*/*",
     multiple: true,
     copyToCacheDirectory: true,
     base64: false,
   });
+  const { assets } = await showCopying(picking);
   return (assets ?? []).map((asset) => {
     adopt(asset);
     const { uri, name, mimeType, size } = asset;

@@ -17,6 +17,7 @@ import {
   THUMB_EDGE,
 } from "../media-pipeline/prepareImage";
 import { dropTemp } from "../media-pipeline/staging";
+import { forgetPlace } from "../media-pipeline/whereabouts/forgetPlace";
 import { LIMITS } from "../model/limits";
 import { appSettings } from "../platform/appSettings";
 import { adopt } from "../platform/pickedFile";
@@ -26,6 +27,7 @@ import { ask, tell } from "../ui/ask";
 import { askIfNeeded } from "../ui/prompts";
 import { whenSheetsSettled } from "../ui/sheets";
 import { withCameraFor } from "./cameraChat";
+import { showCopying } from "./showCopying";
 
 export type { ImagePickerAsset } from "expo-image-picker";
 
@@ -35,7 +37,7 @@ const AS_TAKEN: ImagePickerOptions = { quality: 1, exif: false };
 /** Nothing when the person changes their mind. */
 export async function pickFromLibrary(): Promise<readonly ImagePickerAsset[]> {
   await whenSheetsSettled();
-  const { assets } = await launchImageLibraryAsync({
+  const picking = launchImageLibraryAsync({
     ...AS_TAKEN,
     mediaTypes: ["images", "videos"],
     videoMaxDuration: LONGEST_VIDEO_S,
@@ -43,6 +45,7 @@ export async function pickFromLibrary(): Promise<readonly ImagePickerAsset[]> {
     selectionLimit: LIMITS.MAX_ATTACHMENTS_PER_MESSAGE,
     orderedSelection: true,
   });
+  const { assets } = await showCopying(picking);
   // Browsers let people choose more: those go out in several messages.
   return assets ?? [];
 }
@@ -60,7 +63,7 @@ export async function captureWithCamera(conversationId: string): Promise<readonl
   });
   if (wanted === null || wanted === "cancel" || !(await cameraAllowed())) return [];
   const { assets } = await withCameraFor(conversationId, () =>
-    launchCameraAsync({ ...AS_TAKEN, mediaTypes: [wanted], videoMaxDuration: LONGEST_VIDEO_S }),
+    showCopying(launchCameraAsync({ ...AS_TAKEN, mediaTypes: [wanted], videoMaxDuration: LONGEST_VIDEO_S })),
   );
   return assets ?? [];
 }
@@ -132,6 +135,8 @@ export async function prepareAssets(
 }
 
 async function prepareVideo({ uri, mimeType, width, height, duration }: ImagePickerAsset) {
+  // The upload does this too, but by then the person may be watching it, and browsers make a new file.
+  await forgetPlace(uri).catch(() => {});
   const video = await withThumbnail(uri, null);
   return {
     ...video,
