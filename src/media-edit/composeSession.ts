@@ -40,7 +40,10 @@ export function openMediaComposer(
   if (count === 0) return;
   const joined = useOpenSessions
     .getState()
-    .find(({ session, account }) => session.conversationId === conversationId && account.isCurrent());
+    .find(
+      ({ session, account }) =>
+        session.conversationId === conversationId && account.isCurrent() && !session.edits.isSending,
+    );
   if (joined) return void joined.session.edits.take(count, arrive);
   const edits = new DraftEdits();
   void edits.take(count, arrive);

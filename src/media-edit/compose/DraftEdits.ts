@@ -34,6 +34,8 @@ export class DraftEdits {
   readonly store;
   /** How many picked photos and videos still get ready. */
   readonly coming = createStore<number>(() => 0);
+  /** From the tap on, unless it fails. What is picked now would be dropped with them. */
+  isSending = false;
   private isClosed = false;
   private taken = 0;
   /** One after the other: each decoded photo takes tens of megabytes. */

@@ -36,7 +36,6 @@ export function useComposer(session: ComposeSession, onLeave: () => void) {
   /** What a send is doing just now. */
   const [status, setStatus] = useState<string | null>(null);
   const [hasSent, setSent] = useState(false);
-  const isSending = useRef(false);
   /** What was drawn or cut stands in no draft's edit. */
   const [hasMade, setMade] = useState(false);
   const isSealed = useSealedMedia(session.conversationId);
@@ -84,8 +83,8 @@ export function useComposer(session: ComposeSession, onLeave: () => void) {
   };
 
   const send = async () => {
-    if (isSending.current || coming > 0) return;
-    isSending.current = true;
+    if (edits.isSending || coming > 0) return;
+    edits.isSending = true;
     // Drawn only if something takes time: photos that lie ready are in the chat by then.
     const showStatus = (next: string) => startTransition(() => setStatus(next));
     showStatus(t("Sending…"));
@@ -101,9 +100,9 @@ export function useComposer(session: ComposeSession, onLeave: () => void) {
       allowLeaving();
       leave();
     } catch (error) {
+      edits.isSending = false;
       void tell(t("Could not send"), errorMessage(error));
     } finally {
-      isSending.current = false;
       setStatus(null);
     }
   };
@@ -154,7 +153,7 @@ export function useComposer(session: ComposeSession, onLeave: () => void) {
       if (!current) return;
       const { key } = current;
       const photo = await edits.finishedPhoto(key);
-      if (photo && !isSending.current) setEditor((open) => open ?? { kind: "draw", key, photo });
+      if (photo && !edits.isSending) setEditor((open) => open ?? { kind: "draw", key, photo });
     },
     closeEditor: () => setEditor(null),
     finishCrop(key: string, crop: CropRect | null) {
