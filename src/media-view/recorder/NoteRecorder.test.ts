@@ -4,6 +4,7 @@ import { fileExists } from "../../media-pipeline/staging";
 import { writeFile } from "../../media-pipeline/testing/files";
 import type { RecordedVideo } from "../../platform/contracts";
 import { useToastStore } from "../../ui/toast";
+import { onSilence } from "../../voice/silence";
 import { type NotePhase, NoteRecorder } from "./NoteRecorder";
 
 const SECONDS = 1000;
@@ -61,6 +62,14 @@ test("what the camera ends by itself lasts a minute, and letting go later change
   recorder.stop();
   await vi.runAllTimersAsync();
   expect(phase).toMatchObject({ name: "review", durationMs: 60 * SECONDS });
+});
+
+test("what is heard falls silent, and isn't recorded along", async () => {
+  const pause = vi.fn();
+  const stop = onSilence(pause);
+  await filmFor(2 * SECONDS);
+  expect(pause).toHaveBeenCalledOnce();
+  stop();
 });
 
 test("a camera that fails says why, and can be tried again", async () => {

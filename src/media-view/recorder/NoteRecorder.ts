@@ -4,6 +4,7 @@ import type { PickedMedia } from "../../media-pipeline/pickedMedia";
 import { dropTemp } from "../../media-pipeline/staging";
 import type { RecordedVideo, VideoNoteCameraHandle } from "../../platform/contracts";
 import { toast } from "../../ui/toast";
+import { silence } from "../../voice/silence";
 
 export type NotePhase =
   | { name: "live" }
@@ -38,6 +39,7 @@ export class NoteRecorder {
     const since = Date.now();
     this.camera = camera;
     this.show({ name: "recording", since });
+    silence();
     try {
       const video = await camera.record(this.maxSeconds);
       const durationMs = Math.min(Date.now() - since, 1000 * this.maxSeconds);
