@@ -24,6 +24,7 @@ describe("staging", () => {
   test.each([
     ["moves what a picker left in the cache", "cache/IMG_1.JPG", "?v=2", "outbox/id.jpg", false],
     ["copies what is not the app's to move", "documents/SQLite/a.b/notes", "", "outbox/id", true],
+    ["keeps clear of the names of its own copies", "cache/will.sealed", "", "outbox/id", false],
   ])("%s", async (_name, place, query, reference, stays) => {
     const source = await writeFile(place, "content");
     expect(stageForUpload(source + query, "id")).toBe(reference);

@@ -1,6 +1,7 @@
 import type { AppDatabase } from "../db/handle";
 import { pendingUploads } from "../db/schema/queues";
 import { isSafeBlobId } from "../model/blobId";
+import { isWorkFile } from "../platform/fileContracts";
 import { fileStore } from "../platform/fileStore";
 import { FOLDERS } from "./accountFolders";
 
@@ -18,7 +19,8 @@ const MOVED_ADDRESS = new RegExp(`/(?:files|Documents)/${OUTBOX}/([^/]+)$`);
 export function stageForUpload(source: string, id: string): string {
   if (!isSafeBlobId(id)) throw new Error("Not an upload id");
   const extension = /\.([a-z0-9]+)$/i.exec(source.split("?", 1)[0])?.[1].toLowerCase();
-  const name = extension ? `${id}.${extension}` : id;
+  // Under such a name, the sealed copy would take its place.
+  const name = extension && !isWorkFile(`.${extension}`) ? `${id}.${extension}` : id;
   moveOrCopy(source, `${FOLDERS.outbox}/${name}`, isOwnTemp(source));
   return `${OUTBOX}/${name}`;
 }
