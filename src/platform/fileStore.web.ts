@@ -100,16 +100,20 @@ export const fileStore: FileStore = {
 
   async read(place) {
     const blob = await blobAt(place);
-    // Each piece takes a long way from the browser to the page, so many small ones travel together.
+    // Each piece takes a long way from the browser to the page, so many small ones travel together once a file is read
+    // in a row. Who only looks here and there gets no more than that.
     let piece = { start: 0, bytes: new Uint8Array() };
+    let lastEnd = -1;
     return {
       size: blob.size,
       async read(offset, length) {
         const end = Math.min(offset + length, blob.size);
         if (offset < piece.start || end > piece.start + piece.bytes.length) {
-          const part = blob.slice(offset, offset + Math.max(length, PIECE_BYTES));
+          const most = offset === lastEnd ? Math.max(length, PIECE_BYTES) : length;
+          const part = blob.slice(offset, offset + most);
           piece = { start: offset, bytes: new Uint8Array(await part.arrayBuffer()) };
         }
+        lastEnd = end;
         return piece.bytes.subarray(offset - piece.start, end - piece.start);
       },
       close() {},
