@@ -67,9 +67,9 @@ export async function phoneWithPhotos(stage: Stage, count: number) {
     await openChat(page, name);
     await page.getByLabel("Message", { exact: true }).waitFor();
     await page.waitForTimeout(2000);
-    // Where the first unread message is far up, it opens there.
+    // Where the first unread message is far up, it opens there, on a busy machine late.
     const jump = page.getByRole("button", { name: "Jump to latest messages" });
-    if (await jump.isVisible()) await jump.click();
+    await jump.click({ timeout: 10_000 }).catch(() => {});
     await page.waitForTimeout(3000);
     await page.goBack();
   }
