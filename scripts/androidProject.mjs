@@ -18,13 +18,14 @@ const SOURCES = [
 /** Beside the packages, since writing the project also mends one of them: it goes when they are installed anew. */
 const writtenFrom = join(root, "node_modules", ".android-written-from");
 
-/** What keeps the app from being built, or from starting, when it is missing. */
+/** What keeps the app from being built, from starting or from keeping a secret, when it is missing. */
 const NEEDED = [
   ["app/src/main/AndroidManifest.xml", 'tools:replace="android:allowBackup"'],
   ["app/src/main/AndroidManifest.xml", "io.wazo.callkeep.VoiceConnectionService"],
   ["app/src/main/AndroidManifest.xml", 'android:value="barcode_ui,subject_segment"'],
   ["app/proguard-rules.pro", "-keep class livekit.org.jni_zero.** { *; }"],
   ["app/proguard-rules.pro", "-dontwarn com.naman14.androidlame.**"],
+  ["app/proguard-rules.pro", "-assumenosideeffects class android.util.Log {"],
   ["app/build.gradle", 'exclude group: "com.github.kaushik-naik"'],
   ["app/src/main/java/app/tolvex/MainApplication.kt", "LiveKitReactNative.setup("],
   ["app/src/main/java/app/tolvex/MainActivity.kt", "override fun onPictureInPictureModeChanged("],

@@ -9,7 +9,7 @@ const {
 } = require("expo/config-plugins");
 
 /** What the Android project needs to be built and to start with all of its libraries. */
-module.exports = (config) => withSettings(withKeptClasses(withoutMp3(withOwnBackupRule(config))));
+module.exports = (config) => withSettings(withReleaseRules(withoutMp3(withOwnBackupRule(config))));
 
 const SETTINGS = {
   // By default, two libraries that share a name stop the build, also those that other libraries bring along.
@@ -38,12 +38,25 @@ const KEPT_CLASSES = `
 -dontwarn com.naman14.androidlame.**
 `;
 
-function withKeptClasses(config) {
-  const keep = (given) => {
-    appendOnce(join(given.modRequest.platformProjectRoot, "app/proguard-rules.pro"), KEPT_CLASSES);
+/**
+ * Libraries tell the phone's log what they do: the words of a voice message, who calls. It goes along with each report of
+ * a fault that the phone's owner sends to somebody.
+ */
+const SILENT_LIBRARIES = `
+-assumenosideeffects class android.util.Log {
+    public static int v(...);
+    public static int d(...);
+}
+`;
+
+function withReleaseRules(config) {
+  const write = (given) => {
+    const file = join(given.modRequest.platformProjectRoot, "app/proguard-rules.pro");
+    appendOnce(file, KEPT_CLASSES);
+    appendOnce(file, SILENT_LIBRARIES);
     return given;
   };
-  return withDangerousMod(config, ["android", keep]);
+  return withDangerousMod(config, ["android", write]);
 }
 
 /** The video compressor can also write MP3, by code whose licence would bind the whole app. Nothing here uses it. */
