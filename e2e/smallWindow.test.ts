@@ -48,6 +48,12 @@ test("a video call goes on in the small window, and ends from there", async () =
 
   await inWindow("show", false);
   await ana.getByRole("button", { name: /^Return to call with Ben/ }).click();
+  const camera = ana.getByRole("button", { name: "Camera", exact: true });
+  await expect.poll(() => camera.getAttribute("aria-pressed"), PATIENCE).toBe("true");
+  await inWindow("show", true);
+  await inWindow("close"); // nobody is filmed behind other apps who has closed the call's picture
+  await expect.poll(() => camera.getAttribute("aria-pressed"), PATIENCE).toBe("false");
+
   await inWindow("show", true);
   await inWindow("press", "hangUp");
   await expect.poll(() => inWindow("isOpen")).toBe(false);
@@ -68,14 +74,15 @@ function inWindow(name: keyof StandIn, argument?: unknown) {
 
 interface StandIn extends SmallWindow {
   settings: SmallWindowSettings | null;
-  show(isSmall: boolean): void;
+  show(isSmall: boolean, isClosed?: boolean): void;
+  close(): void;
   press(action: "microphone" | "hangUp"): void;
 }
 
 /** Runs in the page: phones have such a window, browsers don't. */
 function installSmallWindow() {
   let isSmall = false;
-  const watchers = new Set<() => void>();
+  const watchers = new Set<(isClosed: boolean) => void>();
   const hearers = new Set<(action: "microphone" | "hangUp") => void>();
   const standIn: StandIn = {
     settings: null,
@@ -84,7 +91,7 @@ function installSmallWindow() {
       standIn.settings = settings;
     },
     isOpen: () => isSmall,
-    leave: () => standIn.show(false),
+    leave: () => standIn.close(),
     onChange(listener) {
       watchers.add(listener);
       return () => watchers.delete(listener);
@@ -93,10 +100,11 @@ function installSmallWindow() {
       hearers.add(listener);
       return () => hearers.delete(listener);
     },
-    show(next) {
+    show(next, isClosed = false) {
       isSmall = next;
-      for (const listener of watchers) listener();
+      for (const listener of watchers) listener(isClosed);
     },
+    close: () => standIn.show(false, true),
     press(action) {
       for (const listener of hearers) listener(action);
     },

@@ -69,7 +69,8 @@ function withCallScreen(config) {
 
 /**
  * A small window counts as paused, and React Native draws nothing new in what is paused: the app's page would stay in it,
- * shrunk. So its drawing alone goes on, as long as the window is there.
+ * shrunk. So its drawing alone goes on, as long as the window is there. After the phone was locked, the system starts and
+ * pauses it once more.
  */
 const SMALL_WINDOW = `
   override fun onPictureInPictureModeChanged(
@@ -77,18 +78,25 @@ const SMALL_WINDOW = `
     newConfig: android.content.res.Configuration
   ) {
     super.onPictureInPictureModeChanged(isInPictureInPictureMode, newConfig)
-    if (isInPictureInPictureMode) drawing()?.onHostResume()
-    reactHost?.currentReactContext?.emitDeviceEvent("smallWindow", isInPictureInPictureMode)
+    drawOn()
+    // Whoever closes the window stops the app with it. Made large again, it is still running.
+    val isStopped = !lifecycle.currentState.isAtLeast(androidx.lifecycle.Lifecycle.State.STARTED)
+    val isClosed = !isInPictureInPictureMode && isStopped
+    reactHost?.currentReactContext?.emitDeviceEvent("smallWindow", isClosed)
   }
 
-  override fun onStart() {
-    super.onStart()
-    if (isInPictureInPictureMode) drawing()?.onHostResume()
+  override fun onPause() {
+    super.onPause()
+    drawOn()
   }
 
   override fun onStop() {
     super.onStop()
     drawing()?.onHostPause()
+  }
+
+  private fun drawOn() {
+    if (isInPictureInPictureMode) drawing()?.onHostResume()
   }
 
   private fun drawing(): com.facebook.react.bridge.LifecycleEventListener? {

@@ -31,7 +31,7 @@ export const callDevice = ({ phone }: AppRun) => {
     ExpoPip: {
       isInPipMode: () => device.isSmall,
       setPictureInPictureParams: (window: WindowParams) => become({ window })(),
-      leavePipMode: () => showSmall(phone, false),
+      leavePipMode: () => showSmall(phone, false, true),
     },
   };
 };
@@ -42,9 +42,9 @@ export function holdToEar({ app, callDevice }: Phone, isNear: boolean) {
 }
 
 /** The system shows the app in its small window, or no longer. */
-export function showSmall({ app, callDevice }: Phone, isSmall: boolean) {
+export function showSmall({ app, callDevice }: Phone, isSmall: boolean, isClosed = false) {
   callDevice.isSmall = isSmall;
-  app.emit("smallWindow", isSmall);
+  app.emit("smallWindow", isClosed);
 }
 
 export function pressInSmallWindow({ app, callDevice }: Phone, title: string) {

@@ -17,8 +17,8 @@ export interface SmallWindow {
   isOpen(): boolean;
   /** Closes it. The app stays in the background. */
   leave(): void;
-  /** Answers how to stop listening. */
-  onChange(listener: () => void): () => void;
+  /** `isClosed` when the person closed it, rather than going back into the app. Answers how to stop listening. */
+  onChange(listener: (isClosed: boolean) => void): () => void;
   /** Answers how to stop listening. */
   onAction(listener: (action: "microphone" | "hangUp") => void): () => void;
 }

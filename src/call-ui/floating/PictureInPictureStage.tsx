@@ -8,6 +8,7 @@ import {
   useInPictureInPicture,
   usePictureInPictureActions,
   usePictureInPictureArming,
+  usePictureInPictureClosing,
 } from "../../calls/small-window/pictureInPicture";
 import { pipAspect } from "../../calls/small-window/pipRules";
 import { Avatar } from "../../ui/Avatar";
@@ -49,6 +50,9 @@ export default function PictureInPictureStage({
     // Nothing can be said there; the button stays as it was.
     else localParticipant.setMicrophoneEnabled(!localParticipant.isMicrophoneEnabled).catch(() => {});
   });
+
+  // Nothing on the screen would tell any longer that the others still see this person. The voice goes on.
+  usePictureInPictureClosing(() => void room.localParticipant.setCameraEnabled(false).catch(() => {}));
 
   if (!useInPictureInPicture()) return null;
   return (

@@ -62,6 +62,12 @@ export function usePictureInPictureActions(onAction: (action: "microphone" | "ha
   useEffect(() => smallWindow?.onAction((action) => answer(action)), []);
 }
 
+/** Closing the window doesn't end the call. */
+export function usePictureInPictureClosing(onClose: () => void) {
+  const close = useEffectEvent(onClose);
+  useEffect(() => smallWindow?.onChange((isClosed) => isClosed && close()), []);
+}
+
 interface Call {
   connected: boolean;
   isVideo: boolean;
