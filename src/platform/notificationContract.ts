@@ -117,7 +117,7 @@ export interface NotificationChannel {
 export interface NotificationSettings {
   /** Null where there is nothing to check. */
   read: ((channelIds: readonly string[]) => Promise<NotificationHealth>) | null;
-  open(page: SettingsPage, channelId?: string): Promise<void>;
+  openFix(fix: { page: SettingsPage; channelId?: string }): Promise<void>;
 }
 
 export interface NotificationHealth {

@@ -1,4 +1,4 @@
 import type { NotificationSettings } from "./notificationContract";
 
 /** Tests put their own answers in place of these. */
-export const notificationSettings: NotificationSettings = { read: null, open: async () => {} };
+export const notificationSettings: NotificationSettings = { read: null, openFix: async () => {} };

@@ -23,7 +23,7 @@ export const notificationSettings: NotificationSettings = {
     };
   },
 
-  async open(page, channelId) {
+  async openFix({ page, channelId }) {
     try {
       if (page === "notifications") await system.openNotificationSettings();
       else if (page === "channel") await system.openNotificationSettings(channelId);

@@ -9,7 +9,7 @@ import { lazyAhead } from "../../foundation/lazyAhead";
 import { InertView } from "../../platform/InertView";
 import { useAreScreensHidden } from "../../ui/layers";
 import { FaceView } from "./FaceView";
-import { DraggedWindow, SmallButton, WindowContent } from "./FloatingWindow";
+import { DraggedWindow, SmallButton, Window } from "./FloatingWindow";
 import { useCallPeople } from "./useCallPeople";
 
 // Large, like everything that works with the media room.
@@ -49,13 +49,13 @@ function CallWindow({ conversationId, isLive }: { conversationId: string; isLive
   const onEnd = () => endCall(conversationId);
 
   const waiting = (
-    <WindowContent
+    <Window
       label={t("Return to call with {title}, {status}", { title: people.title, status })}
       onOpen={onOpen}
       controls={isLive && <SmallButton icon="call" label={t("End call")} danger onPress={onEnd} />}
     >
       <FaceView face={people.face} ring={isLive} status={status} />
-    </WindowContent>
+    </Window>
   );
   if (!isLive || !room) return waiting;
   return (

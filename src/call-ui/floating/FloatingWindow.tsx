@@ -79,7 +79,7 @@ export function DraggedWindow({ children }: { children: ReactNode }) {
   );
 }
 
-interface WindowContentProps {
+interface WindowProps {
   /** For screen readers. */
   label: string;
   onOpen: () => void;
@@ -87,7 +87,7 @@ interface WindowContentProps {
   children: ReactNode;
 }
 
-export function WindowContent({ label, onOpen, controls, children }: WindowContentProps) {
+export function Window({ label, onOpen, controls, children }: WindowProps) {
   return (
     <View style={styles.content}>
       <Pressable

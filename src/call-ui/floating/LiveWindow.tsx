@@ -11,7 +11,7 @@ import { useActiveSpeaker } from "../stage/useActiveSpeaker";
 import { useCallClock } from "../stage/useCallClock";
 import { useRoomValue } from "../stage/useRoomValue";
 import { FaceView } from "./FaceView";
-import { SmallButton, WindowContent } from "./FloatingWindow";
+import { SmallButton, Window } from "./FloatingWindow";
 import type { CallPeople } from "./useCallPeople";
 
 interface LiveWindowProps {
@@ -37,7 +37,7 @@ export default function LiveWindow({ room, call, meId, people, onOpen, onEnd }: 
   const status = useLiveStatus(room, call);
   const isOn = useSourceState(room.localParticipant, Track.Source.Microphone) === "on";
   return (
-    <WindowContent
+    <Window
       label={t("Return to call with {title}, {status}", { title: people.title, status })}
       onOpen={onOpen}
       controls={
@@ -64,7 +64,7 @@ export default function LiveWindow({ room, call, meId, people, onOpen, onEnd }: 
           status={status}
         />
       )}
-    </WindowContent>
+    </Window>
   );
 }
 

@@ -31,9 +31,7 @@ interface VideoPageProps {
 }
 
 export function VideoPage({ draft: { picked }, active, label }: VideoPageProps) {
-  const source = useMemo(() => ({ uri: picked.uri }), [picked.uri]);
-  if (active)
-    return <Video key={picked.uri} source={source} isPlaying={false} hasControls style={styles.page} />;
+  if (active) return <ComposeVideo key={picked.uri} uri={picked.uri} />;
   return (
     <View accessible accessibilityRole="image" accessibilityLabel={label} style={styles.page}>
       {picked.thumbUri && <DraftPicture uri={picked.thumbUri} />}
@@ -41,6 +39,11 @@ export function VideoPage({ draft: { picked }, active, label }: VideoPageProps) 
       {picked.durationMs ? <DurationTag ms={picked.durationMs} /> : null}
     </View>
   );
+}
+
+function ComposeVideo({ uri }: { uri: string }) {
+  const source = useMemo(() => ({ uri }), [uri]);
+  return <Video source={source} isPlaying={false} hasControls style={styles.page} />;
 }
 
 /** Lies over a page that can be opened one time. */

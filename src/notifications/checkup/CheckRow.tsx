@@ -32,7 +32,7 @@ export function CheckRow({ ok, weight, title, detail, fix }: CheckItem) {
             title={fix.label}
             variant="secondary"
             style={[styles.fix, { backgroundColor: theme.surfaceRaised }]}
-            onPress={() => void notificationSettings.open(fix.page, fix.channelId)}
+            onPress={() => void notificationSettings.openFix(fix)}
           />
         )}
       </View>
