@@ -36,6 +36,7 @@ const KEPT_CLASSES = `
 -dontwarn livekit.org.jni_zero.**
 -dontwarn org.slf4j.impl.**
 -dontwarn com.naman14.androidlame.**
+-dontwarn javazoom.jl.**
 `;
 
 /**
@@ -59,10 +60,11 @@ function withReleaseRules(config) {
   return withDangerousMod(config, ["android", write]);
 }
 
-/** The video compressor can also write MP3, by code whose licence would bind the whole app. Nothing here uses it. */
+/** The video compressor can also read and write MP3, by code whose licences would bind the app. Nothing here uses it. */
 const WITHOUT_MP3 = `
 configurations.configureEach {
     exclude group: "com.github.kaushik-naik", module: "TAndroidLame"
+    exclude group: "javazoom", module: "jlayer"
 }
 `;
 
