@@ -247,3 +247,23 @@ test("no key leaves for a call that runs in the clear, and many go in several fr
   await ana.hear(true);
   expect(world.frames.map(({ length }) => length)).toEqual([40, 40, 15]);
 });
+
+test("who comes and leaves while the keeper is out of reach can't open what is said afterwards", async () => {
+  const [ana, ben, cleo, dan] = ["ana", "ben", "cleo", "dan"].map((userId) => world.add(userId));
+  await world.tell([ana, ben, cleo]);
+  ana.isAway = true;
+  await world.tell([ana, ben, cleo, dan]);
+  const known = dan.key!;
+  await world.tell([ana, ben, cleo]);
+  world.now += 10_000;
+  await world.settle();
+  expect(ben.key!.epoch).toBeGreaterThan(known.epoch);
+  expect(cleo.key).toEqual(ben.key);
+
+  ana.isAway = false;
+  await ana.hear(true);
+  await ana.receive(world.kept.get(ana.deviceId)!);
+  await world.settle();
+  expect(world.kept.get(dan.deviceId)!.map(({ keyId }) => keyId)).not.toContain(ana.key!.keyId);
+  expect([ben.key, cleo.key]).toEqual([ana.key, ana.key]);
+});

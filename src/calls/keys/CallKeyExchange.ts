@@ -55,6 +55,8 @@ interface CallKeyEntry {
   asks: number;
   /** When somebody last left. */
   leftAt: number;
+  /** The key that was in use then. */
+  leftWith: string | null;
   /** Of the newest key that was ever in use. */
   usedEpoch: number;
   /** The service doesn't know the call any more. */
@@ -108,6 +110,7 @@ export class CallKeyExchange {
       if (before && [...everyone(before)].some(hasLeft)) {
         entry.isStale = true;
         entry.leftAt = this.given.now();
+        entry.leftWith = entry.current?.keyId ?? null;
       }
       await this.open(entry);
       this.recompute(entry);
@@ -155,7 +158,7 @@ export class CallKeyExchange {
       ...{ callId, conversationId, keys: new Map(), passedOn: new Map(), current: null },
       ...{ sentTo: new Map(), knownTo: new Map(), identities: new Map() },
       ...{ sealed: [], call: null, seen: new Set(), isJoined: false, isStale: false, isGone: false },
-      ...{ asks: 0, leftAt: 0, usedEpoch: 0, askedAt: 0, seenAt: this.given.now() },
+      ...{ asks: 0, leftAt: 0, leftWith: null, usedEpoch: 0, askedAt: 0, seenAt: this.given.now() },
     };
     this.calls.set(callId, entry);
     return entry;
@@ -189,11 +192,20 @@ export class CallKeyExchange {
     const me = this.given.me();
     if (!call?.e2ee?.on || !entry.isJoined || entry.isGone) return;
     if (!me || !call.participants.includes(me.userId)) return;
-    if (keyKeeper(call) === me.userId && (!current || entry.isStale)) await this.makeKey(entry, me);
+    const isDue = keyKeeper(call) === me.userId ? !current || entry.isStale : this.standsIn(entry, call, me);
+    if (isDue) await this.makeKey(entry, me);
     else if (current) await this.handOut(entry, current, me, isFresh);
     else this.ask(entry);
     // Before the service can show somebody else's. A slow answer must not hold up the next key.
     if (call.participants.some((userId) => !entry.identities.has(userId))) void this.devices(entry, false);
+  }
+
+  /** A keeper out of reach doesn't notice who leaves, and may never have heard of them. Then it is the others' turn. */
+  private standsIn({ current, leftAt, leftWith }: CallKeyEntry, call: CallState, { userId }: Me): boolean {
+    if (!current || current.keyId !== leftWith) return false;
+    const keeper = keyKeeper(call);
+    const turn = call.participants.filter((id) => id !== keeper && id <= userId).length;
+    return this.given.now() - leftAt >= turn * NEW_KEY_WITHIN_MS;
   }
 
   private async makeKey(entry: CallKeyEntry, me: Me) {

@@ -74,8 +74,6 @@ class Life {
   private deceived: readonly Device[] = [];
   /** Whether everybody has compared codes with everybody. */
   private areCompared = false;
-  /** A keeper that never heard of somebody doesn't hear that they have left, either. */
-  private isLeavingUnseen = false;
 
   constructor(
     readonly service: LyingService,
@@ -179,7 +177,6 @@ class Life {
   private leave(device: Device) {
     device.isJoined = false;
     this.joinedWith.delete(device.phone.userId);
-    this.isLeavingUnseen ||= [...this.joinedWith.values()].some(({ isOnline }) => !isOnline);
   }
 
   private comeBack(device: Device) {
@@ -245,7 +242,6 @@ class Life {
     const inCall = [...this.joinedWith.values()];
     const keys = inCall.map((device) => device.exchange.current(this.callId)?.keyId);
     if (keys.includes(undefined) || new Set(keys).size > 1) return [`keys in the call: ${keys.join()}`];
-    if (this.isLeavingUnseen) return [];
     return this.devices
       .filter(({ phone: { userId } }) => !this.joinedWith.has(userId) && !this.ringing.has(userId))
       .filter(({ phone }) => this.kept.get(phone.deviceId)?.some(({ keyId }) => keyId === keys[0]))
