@@ -37,7 +37,9 @@ export function Keepers() {
 setWindowLayers(({ isAboveCall }) => (
   <>
     {!isAboveCall && <IncomingCallSheet />}
-    <UpdateRequired />
+    <UpdateRequired>
+      <LockedCall />
+    </UpdateRequired>
     <LockScreen>
       <LockedCall />
     </LockScreen>
@@ -51,8 +53,12 @@ export function Overlays() {
       <FloatingCall />
       <CallPictureInPicture />
       <IncomingCall />
-      <KeyGate />
-      <UpdateRequired />
+      <KeyGate>
+        <LockedCall />
+      </KeyGate>
+      <UpdateRequired>
+        <LockedCall />
+      </UpdateRequired>
       <AppLock>
         <LockedCall />
       </AppLock>

@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { type ReactNode, useState } from "react";
 import { Linking } from "react-native";
 import { FadeIn } from "react-native-reanimated";
 import { t } from "../foundation/i18n";
@@ -9,13 +9,18 @@ import { GateLayout } from "../ui/GateLayout";
 import { Layer } from "../ui/layers";
 import { buildUrl, restartIntoUpdate } from "./updates";
 
-/** The service no longer talks to this version: nothing else can be done. */
-export function UpdateRequired() {
-  const required = useUpdateStore((store) => store.required);
-  return required ? <UpdatePage required={required} /> : null;
+interface UpdateRequiredProps {
+  /** What stays in reach. */
+  children?: ReactNode;
 }
 
-function UpdatePage({ required }: { required: string }) {
+/** The service no longer talks to this version: nothing else can be done. */
+export function UpdateRequired({ children }: UpdateRequiredProps) {
+  const required = useUpdateStore((store) => store.required);
+  return required ? <UpdatePage required={required}>{children}</UpdatePage> : null;
+}
+
+function UpdatePage({ required, children }: UpdateRequiredProps & { required: string }) {
   const [url] = useState(buildUrl);
   const getNewVersion = () => {
     if (appUpdates.installsBuilds) Linking.openURL(url).catch(() => {});
@@ -37,6 +42,7 @@ function UpdatePage({ required }: { required: string }) {
           />
         }
       />
+      {children}
     </Layer>
   );
 }

@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { type ReactNode, useState } from "react";
 import { StyleSheet, View } from "react-native";
 import { useE2eeStore } from "../../crypto/e2eeStore";
 import { t } from "../../foundation/i18n";
@@ -14,8 +14,13 @@ import { checkKeys } from "./keyCheck";
 import { RestoreKeys } from "./RestoreKeys";
 import { SignOut } from "./SignOut";
 
+interface KeyGateProps {
+  /** What stays in reach below it. */
+  children?: ReactNode;
+}
+
 /** Stands before the app until this phone holds the account's keys. Mounted while somebody is signed in. */
-export function KeyGate() {
+export function KeyGate({ children }: KeyGateProps) {
   const status = useE2eeStore((store) => store.status);
   const asked = status === "setup" || status === "restore" ? status : null;
   // Kept when the keys are there, for the flow's last page.
@@ -30,6 +35,7 @@ export function KeyGate() {
       {flow === "setup" && <CreateKeys onDone={end} />}
       {flow === "restore" && <RestoreKeys onDone={end} />}
       {!flow && (status === "offline" ? <Offline /> : <Checking />)}
+      {children}
     </Layer>
   );
 }
