@@ -4,7 +4,7 @@ import { afterAll, beforeAll, expect, test } from "vitest";
 import type { CallState } from "../src/model/callState";
 import { uuidv7 } from "../src/model/ids";
 import { press, pressInCall, startGroup } from "./testing/pages";
-import { register } from "./testing/signIn";
+import { createAccount, register } from "./testing/signIn";
 import { startApp } from "./testing/startApp";
 
 // The service and its media room say what they like. People are seen and heard only as they pressed.
@@ -66,11 +66,16 @@ test("in a voice call, nobody is filmed, heard or moved into the clear by a word
   tellBoth({ callId, state: "ended" });
 });
 
-test("where messages are encrypted, no call begins in the clear", async () => {
-  retell = (call) => ({ ...call, e2ee: { on: false, waitingFor: [] } });
-  await press(ana, "Voice call");
-  await ana.getByText("This device could not encrypt the call, so it was ended.").waitFor();
-  await press(ana, "Close");
+test("where messages are encrypted, no call begins in the clear, and people read why", async () => {
+  for (const [isBensFault, reason] of [
+    [false, "This device could not encrypt the call, so it was ended."],
+    [true, "Not end-to-end encrypted until Ben updates Tolvex."],
+  ] as const) {
+    retell = (call) => ({ ...call, e2ee: { on: false, waitingFor: isBensFault ? call.ringing : [] } });
+    await press(ana, "Voice call");
+    await ana.getByText(reason).waitFor();
+    await press(ana, "Close");
+  }
   expect(linesOf.get(ana)!.entries).toBe(1);
   retell = (call) => call;
 });
@@ -86,6 +91,19 @@ test("who presses Voice call isn't filmed in the video call that others make of 
   retell = (call) => call;
   await pressInCall(ana, "End");
   await seesChat(ben);
+});
+
+test("who is called before having keys can end that, though the way to them lies over the call", async () => {
+  const dora = await app.openPhone("dora");
+  await createAccount(dora, app.addressOf("dora"), "Dora");
+  await press(ana, "Back");
+  await press(ana, "New chat");
+  await ana.getByRole("button", { name: /^Dora / }).click();
+  await press(ana, "Voice call");
+  await press(dora, "Accept call");
+  await ana.getByRole("button", { name: "Mute" }).waitFor();
+  await press(dora, "End");
+  await seesChat(ana);
 });
 
 test("somebody without a camera takes part in a video call, also after a moment without a network", async () => {

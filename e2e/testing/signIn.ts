@@ -11,13 +11,18 @@ export async function signIn(page: Page, address: string, username: string): Pro
 
 /** A newcomer, from the invite to the chats. */
 export async function register(page: Page, address: string, displayName: string): Promise<string> {
+  await createAccount(page, address, displayName);
+  return createKeys(page);
+}
+
+/** Only up to the key gate. */
+export async function createAccount(page: Page, address: string, displayName: string) {
   await page.goto(`${address}/register`);
   await page.getByLabel("Invite code").fill("BV-PLAY-2345");
   await page.getByLabel("Username").fill(displayName.toLowerCase());
   await page.getByLabel("Display name").fill(displayName);
   await page.getByLabel("Password", { exact: true }).fill(PASSWORD);
   await press(page, "Create account");
-  return createKeys(page);
 }
 
 /** One more device of somebody who has keys already. */

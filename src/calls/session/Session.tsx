@@ -79,7 +79,7 @@ export default function Session({ conversationId, joinedAt, agreed }: SessionPro
     hangUpOnce();
   });
   useEffect(() => {
-    if (securityError) fail(t(securityError));
+    if (securityError) fail(securityError);
   }, [securityError]);
 
   const hasAudio = useCallAudio(kind);

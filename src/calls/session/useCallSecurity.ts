@@ -1,9 +1,13 @@
 import { Room, RoomEvent, type RoomOptions } from "livekit-client";
 import { useEffect, useEffectEvent, useState } from "react";
+import { useAuthStore } from "../../auth/authStore";
 import { useE2eeStore } from "../../crypto/e2eeStore";
+import { db } from "../../db/connection";
 import { recordCrash } from "../../foundation/crashReports";
-import { msg } from "../../foundation/i18n";
+import { msg, t } from "../../foundation/i18n";
 import { isLinkCall } from "../../links/linkCallId";
+import { firstNameOf } from "../../people/names";
+import { notEncryptedUntil } from "../../people/notEncryptedUntil";
 import type { AgreedCall } from "../agreedCall";
 import type { CallEmoji } from "../keys/callEmoji";
 import { keySlot } from "../keys/callKey";
@@ -25,7 +29,7 @@ export interface CallSecurity {
   emoji: CallEmoji[] | null;
   /** The first person who sends something readable. */
   exposedBy: string | null;
-  /** Not translated yet. */
+  /** Why there is no call, for people. */
   error: string | null;
 }
 
@@ -73,7 +77,7 @@ export function useCallSecurity(
   const fail = useEffectEvent((reason: unknown) => {
     if (!hasReported) recordCrash("call", reason, false);
     setReported(true);
-    setError(ENCRYPT_ERROR);
+    setError(t(ENCRYPT_ERROR));
   });
 
   const sealed = useSealedRoom(isSealed, options, fail);
@@ -84,12 +88,19 @@ export function useCallSecurity(
   const needsSetup = !isLink && (status === "setup" || status === "restore");
   // Nobody hands out keys in a call that the service begins without encryption.
   const isRefused = isSealed && !isLink && told !== undefined && !told?.on;
+  const refuse = useEffectEvent(() => {
+    const people = {
+      meId: useAuthStore.getState().me?.id ?? "",
+      firstNameOf: (id: string) => firstNameOf(db, id),
+    };
+    setError(notEncryptedUntil(told?.waitingFor ?? NOBODY, people) ?? t(ENCRYPT_ERROR));
+  });
   const isWaiting = isSealed && !installed;
   useEffect(() => {
     if (!isWaiting) return;
-    if (needsSetup) return setError(SETUP_ERROR);
-    if (isRefused) return setError(ENCRYPT_ERROR);
-    const timer = setTimeout(() => setError(NO_KEY_ERROR), KEY_WAIT_MS);
+    if (needsSetup) return setError(t(SETUP_ERROR));
+    if (isRefused) return refuse();
+    const timer = setTimeout(() => setError(t(NO_KEY_ERROR)), KEY_WAIT_MS);
     return () => clearTimeout(timer);
   }, [isWaiting, needsSetup, isRefused]);
 

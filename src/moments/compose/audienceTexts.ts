@@ -1,6 +1,7 @@
 import type { User } from "../../db/peopleQueries";
 import { t, tn } from "../../foundation/i18n";
 import type { MomentAudience } from "../../model/moments";
+import { notEncryptedUntil } from "../../people/notEncryptedUntil";
 import type { AudiencePlan } from "./shareMoment";
 
 /** Whether the service could read the moment, and who has to do something about it. Null while nobody knows. */
@@ -11,24 +12,8 @@ export function privacyLine(
 ): string | null {
   if (!plan) return null;
   if (plan.sealed) return t("End-to-end encrypted: not even Tolvex’s server can see it.");
-  if (plan.waitingFor.includes(meId)) {
-    return t("Not end-to-end encrypted until all your phones run the latest Tolvex.");
-  }
   const firstNameOf = (userId: string) => usersById.get(userId)?.displayName.split(" ", 1)[0] ?? t("Someone");
-  const [name, other] = plan.waitingFor.slice(0, 2).map(firstNameOf);
-  switch (plan.waitingFor.length) {
-    case 0:
-      return t("Not end-to-end encrypted");
-    case 1:
-      return t("Not end-to-end encrypted until {name} updates Tolvex.", { name });
-    case 2:
-      return t("Not end-to-end encrypted until {name} and {other} update Tolvex.", { name, other });
-    default:
-      return t("Not end-to-end encrypted until {name} and {count} others update Tolvex.", {
-        name,
-        count: plan.waitingFor.length - 1,
-      });
-  }
+  return notEncryptedUntil(plan.waitingFor, { meId, firstNameOf }) ?? t("Not end-to-end encrypted");
 }
 
 /** `closeCount`: how many people are on the list of close friends; null while nobody knows. */
