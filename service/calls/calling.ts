@@ -61,7 +61,7 @@ export function joinCall(change: Change, asker: Asker, conversationId: string) {
   const call = runningCall(change, userId, conversationId);
   if (call.participants.has(userId)) {
     call.joinedWith.set(userId, asker.deviceId);
-    return;
+    return tell(change, call); // this device may not have heard of it
   }
   leaveOtherCall(change, userId);
   if (call.ringing.has(userId)) stopRinging(change, call, userId, "answered");

@@ -116,7 +116,9 @@ test("a call goes on with the device that joined last, whatever is pressed on th
   const laptop = await service.signIn("ana");
   start(ana, direct);
   join(ben, direct);
+  const before = laptop.received("call.state").length;
   join(laptop, direct);
+  expect(laptop.received("call.state").length).toBeGreaterThan(before); // it may have lost what it knew
   leave(ana, direct);
   expect(callOf(ben)).toMatchObject({ state: "active", participants: [ana.userId, ben.userId] });
   join(ana, direct);

@@ -15,7 +15,7 @@ import { setAppPhase } from "../platform/appState.node";
 import { callAccess } from "../platform/callAccess";
 import * as engineInUse from "../sync/engineInUse";
 import { useAskStore } from "../ui/ask";
-import { joinCall, startCall } from "./callActions";
+import { hangUp, joinCall, startCall } from "./callActions";
 import { useCallStore } from "./callStore";
 import { callNews } from "./callsInConnection";
 import { answerFromPhone } from "./phone/answerFromPhone";
@@ -85,6 +85,25 @@ test("the first news with this person in it names a call that begins here; anoth
   tell({ ...withMe, callId: "next", e2ee: { on: false, waitingFor: [] } });
   expect([now().joinedConversationId, now().agreed]).toEqual([null, null]);
   expect(engine.leaveCall).toHaveBeenCalledWith("chat");
+});
+
+test("whoever ends a call and calls again at once is in the next one", async () => {
+  await startCall("chat", "voice");
+  tell(withMe);
+  void hangUp("chat");
+  await startCall("chat", "video");
+  expect(engine.startCall).toHaveBeenLastCalledWith("chat", "video");
+  tell({ ...withMe, state: "ended", participants: [] });
+  tell({ ...withMe, callId: "next" });
+  expect(now().agreed).toMatchObject({ callId: "next", kind: "video" });
+
+  const ofThree = { ...withMe, callId: "next", participants: ["ana", "ben", "me"] };
+  tell(ofThree);
+  void hangUp("chat");
+  await joinCall(ofThree);
+  tell({ ...ofThree, participants: ["ana", "ben"] });
+  tell(ofThree);
+  expect(now().joinedConversationId).toBe("chat");
 });
 
 test("a chat whose keys this phone knows is called encrypted, or not at all", async () => {

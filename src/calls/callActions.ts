@@ -17,7 +17,7 @@ import { ringReceipts } from "./ringReceipts";
 /** Leads into the call that goes on in this chat, if there is one, as what the button said. */
 export async function startCall(conversationId: string, kind: CallKind) {
   const call = callIn(conversationId);
-  if (call) return joinCall(call, kind);
+  if (call && goesOn(call)) return joinCall(call, kind);
   const join = () => getEngine().startCall(conversationId, kind);
   await enterCall({ conversationId, callId: null, kind, join });
 }
@@ -51,6 +51,11 @@ export async function hangUp(conversationId: string) {
   const { joinedConversationId, setJoined } = useCallStore.getState();
   if (joinedConversationId === conversationId) setJoined(null);
   await tellLeft(conversationId);
+}
+
+/** Or it ends without whoever has just left it, and the service has yet to say so. */
+function goesOn({ participants, ringing }: CallState): boolean {
+  return participants.length > 0 && participants.length + ringing.length > 1;
 }
 
 /** Before the connection ends. Without a word, the others would wait half a minute for this person. */

@@ -64,7 +64,8 @@ const callStore: StateCreator<CallStore> = (set, get) => ({
       if (known && known.callId !== callId) return state; // late news of the call before
       byConversation.delete(conversationId);
       const isJoined = state.joinedConversationId === conversationId;
-      const isOther = state.agreed?.callId && state.agreed.callId !== callId;
+      // One that begins here has no name yet, so that what was known before is none of it.
+      const isOther = state.agreed?.callId ? state.agreed.callId !== callId : known !== undefined;
       if (!isJoined || isOther) return { byConversation };
       const busyEnd = busy?.length ? { conversationId, at: Date.now() } : state.busyEnd;
       return { byConversation, joinedConversationId: null, agreed: null, busyEnd };

@@ -39,18 +39,19 @@ async function play(seed: number): Promise<string[]> {
   const sabotage = (dependencies: SyncDependencies) => {
     const store = createCallStore();
     storeOf.set(dependencies.db, store);
-    const { apply, replaceAll, setJoined } = store.getState();
-    const leaveIfTakenOut = (news: CallState[]) => {
+    const { apply, replaceAll, setJoined, noteFirstNews } = store.getState();
+    const followJoined = (news: CallState[]) => {
       if (isTakenOut(store.getState(), news, dependencies.meId)) setJoined(null);
+      else noteFirstNews(news, dependencies.meId);
     };
     return {
       ...dependencies,
       onCallState(call: CallState) {
-        leaveIfTakenOut([call]);
+        followJoined([call]);
         apply(call);
       },
       onCallsSnapshot(calls: CallState[]) {
-        leaveIfTakenOut(calls);
+        followJoined(calls);
         replaceAll(calls);
       },
     };

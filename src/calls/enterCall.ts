@@ -53,9 +53,14 @@ export async function enterCall({ conversationId, callId, kind, join }: CallEntr
 
 /** For the service, which otherwise waits half a minute for somebody who is gone. */
 export async function tellLeft(conversationId: string) {
-  await maybeEngine()
+  const leaving = maybeEngine()
     ?.leaveCall(conversationId)
     .catch(() => {}); // it notices by itself
+  // Here at once, or the news of it would take out whoever has come back by then.
+  const call = callIn(conversationId);
+  const isOther = (userId: string) => userId !== myId();
+  if (call) useCallStore.getState().apply({ ...call, participants: call.participants.filter(isOther) });
+  await leaving;
 }
 
 export function callIn(conversationId: string): CallState | null {
@@ -81,14 +86,15 @@ async function agreeTo(
   const allowed = await ensureCallPermissions(kind);
   if (!allowed) return null;
 
-  const call = isLink ? null : callIn(conversationId);
-  if (callId && call && call.callId !== callId) {
+  // What goes on in the chat when one begins here may just be ending.
+  const call = isLink || !callId ? null : callIn(conversationId);
+  if (call && call.callId !== callId) {
     toast(t("Call ended"));
     return null;
   }
   const told = call && (useCallKeyStore.getState().byCall[call.callId] ?? call).e2ee;
   const isSealed = seals || (call ? told?.on === true : null);
-  return { callId: callId ?? call?.callId ?? null, kind, hasCamera: allowed.hasCamera, isSealed };
+  return { callId, kind, hasCamera: allowed.hasCamera, isSealed };
 }
 
 async function joinAs(agreed: AgreedCall, conversationId: string, join: CallEntry["join"]): Promise<boolean> {

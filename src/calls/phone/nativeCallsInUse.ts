@@ -1,7 +1,7 @@
 import { useSyncExternalStore } from "react";
 import { callScreen } from "../../platform/callScreen";
-import { getEngine } from "../../sync/engineInUse";
 import { useCallStore } from "../callStore";
+import { tellLeft } from "../enterCall";
 import { answerFromPhone } from "./answerFromPhone";
 import { declineFromRing } from "./declineFromRing";
 import { NativeCalls } from "./NativeCalls";
@@ -16,7 +16,7 @@ export const nativeCalls = new NativeCalls(callScreen, "Tolvex", {
   declineCall: (conversationId, _callId, ringId) => declineFromRing(conversationId, ringId),
   async hangUp(conversationId) {
     useCallStore.getState().setJoined(null);
-    await getEngine().leaveCall(conversationId);
+    await tellLeft(conversationId);
   },
   setMuted(conversationId, isMuted) {
     for (const tell of muteListeners) tell(conversationId, isMuted);

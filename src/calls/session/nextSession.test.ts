@@ -3,7 +3,7 @@ import type { CallState } from "../../model/callState";
 import { JUST_A_CALL } from "../agreedCall";
 import { type CallSession, nextSession, type SessionEvent } from "./nextSession";
 
-const agreed = JUST_A_CALL;
+const agreed = { ...JUST_A_CALL, callId: "of a" };
 const live: CallSession = {
   conversationId: "a",
   joinedAt: 5,
@@ -15,7 +15,7 @@ const live: CallSession = {
 const ended: CallSession = { ...live, phase: "ended" };
 const store = (joined: string | null, there: string[], more: { joinedAt?: number; busyAt?: number } = {}) => {
   const { joinedAt = 5, busyAt } = more;
-  const calls = new Map(there.map((id) => [id, {} as CallState]));
+  const calls = new Map(there.map((id) => [id[0], { callId: `of ${id}` } as CallState]));
   const busyEnd = busyAt === undefined ? null : { conversationId: "a", at: busyAt };
   return { type: "store", joined, joinedAt, agreed, calls, busyEnd } satisfies SessionEvent;
 };
@@ -26,6 +26,12 @@ test.each<[string, CallSession | null, SessionEvent, CallSession | null]>([
     "a call that isn't there yet may still come",
     { ...live, seen: false },
     store("a", []),
+    { ...live, seen: false },
+  ],
+  [
+    "the one before it was still there",
+    { ...live, seen: false },
+    store("a", ["a, before"]),
     { ...live, seen: false },
   ],
   ["it has come", { ...live, seen: false }, store("a", ["a"]), live],

@@ -52,7 +52,7 @@ function goOn(session: CallSession, event: StoreEvent): CallSession | null {
   const agreed = event.agreed ?? session.agreed;
   if (joined !== null && joined !== session.conversationId) return sessionOf(joined, event);
 
-  const isPresent = calls.has(session.conversationId);
+  const isPresent = isThere(session.conversationId, agreed, calls);
   const seen = session.seen || isPresent;
   const ended: CallSession = { ...session, seen: true, phase: "ended" };
   if (joined !== null) {
@@ -70,10 +70,16 @@ function begin(session: CallSession | null, event: StoreEvent): CallSession | nu
   return joined === null || isSame ? session : sessionOf(joined, event);
 }
 
-function sessionOf(conversationId: string, { joinedAt, agreed, calls }: StoreEvent): CallSession {
-  const isPresent = calls.has(conversationId);
+function sessionOf(conversationId: string, event: StoreEvent): CallSession {
+  const { joinedAt, agreed, calls } = event;
   return {
     ...{ conversationId, joinedAt, agreed: agreed ?? JUST_A_CALL },
-    ...{ phase: "live", seen: isPresent, error: null },
+    ...{ phase: "live", seen: isThere(conversationId, agreed, calls), error: null },
   };
+}
+
+/** What else goes on in its chat may be the call before, which is just ending. */
+function isThere(conversationId: string, agreed: AgreedCall | null, calls: Calls): boolean {
+  const call = calls.get(conversationId);
+  return call !== undefined && call.callId === agreed?.callId;
 }

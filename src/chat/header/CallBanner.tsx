@@ -16,7 +16,7 @@ export function CallBanner() {
   const { id, meId } = useChatControls();
   const call = useCallStore(selectOngoing(id));
   const isJoined = useCallStore(({ joinedConversationId }) => joinedConversationId === id);
-  if (!call) return null;
+  if (!call?.participants.length) return null; // who was there has just left
   const ink = inkOn(theme.success);
   return (
     <Animated.View entering={FadeInUp.duration(200)} exiting={FadeOutUp.duration(160)}>
