@@ -2,7 +2,9 @@ import "../platform/windowFocus";
 import {
   type ComponentProps,
   type ComponentType,
+  createContext,
   type ReactNode,
+  use,
   useEffect,
   useEffectEvent,
   useLayoutEffect,
@@ -37,6 +39,9 @@ const LAYERS = {
 };
 type LayerName = keyof typeof LAYERS;
 
+/** In a window that came while it rang, the call covers nothing. */
+const IsAboveCall = createContext(false);
+
 const useLayers = create<{ standing: LayerName[] }>()(() => ({ standing: [] }));
 
 interface LayerProps extends Pick<ComponentProps<typeof Animated.View>, "entering" | "exiting"> {
@@ -50,7 +55,9 @@ interface LayerProps extends Pick<ComponentProps<typeof Animated.View>, "enterin
 export function Layer({ name, label, style, children, ...motion }: LayerProps) {
   const theme = useTheme();
   const { height } = LAYERS[name];
-  const isCovered = useLayers(({ standing }) => standing.some((other) => LAYERS[other].height > height));
+  const isAboveCall = use(IsAboveCall);
+  const isHigher = (other: LayerName) => LAYERS[other].height > height && !(isAboveCall && other === "call");
+  const isCovered = useLayers(({ standing }) => standing.some(isHigher));
   useLayer(name);
 
   return (
@@ -121,7 +128,9 @@ export function WindowBehindLayers({ children }: { children: ReactNode }) {
         {children}
       </InertView>
       {!isClosing && <ToastPill />}
-      {WindowLayers && <WindowLayers isAboveCall={isAboveCall} />}
+      <IsAboveCall value={isAboveCall}>
+        {WindowLayers && <WindowLayers isAboveCall={isAboveCall} />}
+      </IsAboveCall>
     </InOwnWindow>
   );
 }
