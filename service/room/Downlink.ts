@@ -91,7 +91,11 @@ export class Downlink {
 
   close() {
     this.isClosed = true;
-    for (const outlet of this.outlets.values()) outlet.feed(undefined);
+    for (const outlet of [...this.outlets.values(), ...this.idle]) {
+      outlet.feed(undefined);
+      // werift forgets those that came between an offer and its answer, and they would report for ever.
+      outlet.transceiver.sender.stop();
+    }
     void this.connection.close();
   }
 
