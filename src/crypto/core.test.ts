@@ -6,6 +6,7 @@ import { ApiError } from "../foundation/api";
 import { api } from "../foundation/endpoints";
 import { TransportError } from "../foundation/transportError";
 import { uuidv7 } from "../model/ids";
+import { TestClock } from "../sync/testing/TestClock";
 import { TestTransport, testEngine } from "../sync/testing/testEngine";
 import { createE2ee } from "./core";
 import { pinIdentity } from "./identityPins";
@@ -273,7 +274,8 @@ test("a keys request that gets no answer holds up the other chats for twenty sec
   const core = createE2ee({ session: () => ana.session, keys: api.keys });
   core.bindE2ee(ana.binding);
   const transport = new TestTransport("open");
-  const { engine } = testEngine({ db: ana.db, meId: ana.userId, transport, seal: core.sealFrame });
+  const clock = new TestClock(Date.now());
+  const { engine } = testEngine({ db: ana.db, clock, meId: ana.userId, transport, seal: core.sealFrame });
   for (const conversationId of [silent, chat]) {
     engine.sendMessage({ conversationId, kind: "text", content: HELLO });
   }

@@ -8,7 +8,7 @@ import type { MemberKeysView } from "../model/keys";
 import { changeToNotice, identityOf, verifiedChange, verifiedKeyOf } from "./identity";
 import { type DeviceKey, isCertifiedDevice } from "./keyShares";
 import { fromB64, toB64 } from "./primitives";
-import { firstPositionFor, isJoiningSeen, readersAt } from "./readers";
+import { firstPositionFor, isJoiningSeen, readersSince } from "./readers";
 import type { E2eeSession } from "./session";
 
 // Who may have a key, and from where on. Whatever hands keys out asks here, and nowhere else.
@@ -131,7 +131,7 @@ export function areNewerReadersSeen(
 }
 
 function newerReaders(db: AppDatabase, conversationId: string, ownUserId: string, time: number) {
-  const readers = readersAt(db, conversationId, time);
+  const readers = readersSince(db, conversationId, time);
   return peopleIn(db, conversationId, ownUserId)
     .filter((userId) => userId !== ownUserId)
     .map((userId) => ({ userId, isNew: !readers.has(userId) }))

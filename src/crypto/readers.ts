@@ -1,7 +1,7 @@
-import { and, eq, gt, isNull, max, sql } from "drizzle-orm";
+import { and, eq, gt, isNull, lte, max, ne, sql } from "drizzle-orm";
 import type { AppDatabase } from "../db/handle";
 import { conversations, messages } from "../db/schema/chats";
-import { chatReaders, type senderKeys } from "../db/schema/encryption";
+import { chatReaders, identityKeys, type senderKeys } from "../db/schema/encryption";
 import { kv } from "../db/schema/queues";
 import { LIMITS } from "../model/limits";
 
@@ -26,14 +26,15 @@ export function noteReaders(db: AppDatabase, conversationIds: string[], now: num
       select 1 from conversation_members as shown where shown.conversation_id = chat_readers.conversation_id
       and shown.user_id = chat_readers.user_id and left_at is null)`);
   // In a chat that is new to this phone nothing was written here yet, so its people are taken as they come.
+  const isKnown = sql`exists (
+    select 1 from chat_readers as known where known.conversation_id = shown.conversation_id)`;
   db.run(sql`
-    insert into chat_readers (conversation_id, user_id, since)
-    select shown.conversation_id, shown.user_id, iif(
-      exists (select 1 from chat_readers as known where known.conversation_id = shown.conversation_id),
+    insert into chat_readers (conversation_id, user_id, since, told_since)
+    select shown.conversation_id, shown.user_id, iif(${isKnown},
       max(${now}, ${afterSealed(sql`shown.conversation_id`)}, coalesce((
         select max(until) + 1 from chat_readers as earlier
         where earlier.conversation_id = shown.conversation_id and earlier.user_id = shown.user_id), 0)),
-      min(${now}, joined_at))
+      min(${now}, joined_at)), iif(${isKnown}, null, min(${now}, joined_at))
     from conversation_members as shown
     where left_at is null and conversation_id in (select value from json_each(${chats})) and not exists (
       select 1 from chat_readers as present where present.conversation_id = shown.conversation_id
@@ -89,21 +90,32 @@ export function forgetSealedAway(db: AppDatabase) {
   db.delete(kv).where(eq(kv.key, SEALED_AWAY)).run();
 }
 
-/** The time for what is sealed in the chat now. */
+/** The time for what is sealed in the chat now: after all that is known of its people. */
 export function timeInChat(db: AppDatabase, conversationId: string, now = Date.now()): number {
-  const { since, until } = chatReaders;
+  const { since, until, userId } = chatReaders;
   const changes = db
-    .select({ came: max(since), left: max(until) })
+    .select({ came: max(since), left: max(until), gotKeys: max(identityKeys.changedAt) })
     .from(chatReaders)
+    .leftJoin(identityKeys, eq(identityKeys.userId, userId))
     .where(isIn(conversationId))
     .get();
-  return Math.max(now, changes?.came ?? 0, changes?.left ?? 0);
+  return Math.max(now, changes?.came ?? 0, changes?.left ?? 0, changes?.gotKeys ?? 0);
 }
 
-/** Whom this phone showed in the chat at that time. */
-export function readersAt(db: AppDatabase, conversationId: string, time: number): Set<string> {
-  const stays = db.select().from(chatReaders).where(isIn(conversationId)).all();
-  return new Set(stays.filter((stay) => covers(stay, time)).map(({ userId }) => userId));
+/** Whom this phone has shown in the chat ever since that time. Who was gone meanwhile may lack what was sealed then. */
+export function readersSince(db: AppDatabase, conversationId: string, time: number): Set<string> {
+  const { userId, since, until } = chatReaders;
+  const areStill = and(isIn(conversationId), isNull(until), lte(since, time));
+  const stays = db.select({ userId }).from(chatReaders).where(areStill).all();
+  return new Set(stays.map((stay) => stay.userId));
+}
+
+/** Whether a list of members shows somebody since after that time, and the timeline doesn't tell that they joined. */
+export function hasUntoldReaders(db: AppDatabase, conversationId: string, ownUserId: string, time: number) {
+  const { userId, since, until, toldSince } = chatReaders;
+  const isOther = and(isIn(conversationId), ne(userId, ownUserId), isNull(until));
+  const cameUntold = and(isOther, isNull(toldSince), gt(since, time));
+  return db.select({ userId }).from(chatReaders).where(cameUntold).get() !== undefined;
 }
 
 /**

@@ -649,8 +649,8 @@ ALTER TABLE moment_seals ADD readers text`,
   PRIMARY KEY (conversation_id, user_id, since)
 )
 --> statement-breakpoint
-INSERT INTO chat_readers (conversation_id, user_id, since)
-SELECT conversation_id, user_id, joined_at FROM conversation_members WHERE left_at IS NULL
+INSERT INTO chat_readers (conversation_id, user_id, since, told_since)
+SELECT conversation_id, user_id, joined_at, joined_at FROM conversation_members WHERE left_at IS NULL
 --> statement-breakpoint
 ALTER TABLE sender_keys ADD sealed_at text
 --> statement-breakpoint

@@ -11,11 +11,11 @@ type UnsentMessage = Pick<
   "id" | "conversationId" | "kind" | "content" | "replyToId" | "clientTs"
 >;
 
-/** Only once everything that the message names is on the service. */
+/** Only once everything that the message names is on the service. `now` is for what the person sends once more. */
 export function enqueueSend(
   tx: Transaction,
   message: UnsentMessage,
-  place: Pick<QueuedOp, "isLate" | "notBefore"> = {},
+  place: Partial<Pick<QueuedOp, "isLate" | "notBefore" | "now">> = {},
 ) {
   const { conversationId, kind, clientTs } = message;
   if (kind === "system" || kind === "call") return; // never written by a person

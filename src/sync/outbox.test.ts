@@ -3,9 +3,10 @@ import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { eq } from "drizzle-orm";
 import { beforeEach, describe, expect, test, vi } from "vitest";
+import { noteJoining, noteReaders } from "../crypto/readers";
 import type { AppDatabase } from "../db/handle";
 import { openDatabase } from "../db/openDatabase";
-import { conversations, messages, pins, reactions } from "../db/schema/chats";
+import { conversationMembers, conversations, messages, pins, reactions } from "../db/schema/chats";
 import { sealedReactions } from "../db/schema/encryption";
 import { type OutboxOp, outbox, pendingUploads } from "../db/schema/queues";
 import { ApiError } from "../foundation/api";
@@ -292,6 +293,34 @@ test("a request that gets no answer holds the other chats up only until its time
   limit.mockRestore();
   silent.closeAllConnections();
   silent.close();
+});
+
+test("a text that waited goes to whose joining the timeline tells, and not to whom a list shows for a moment", async () => {
+  const chat = { id: "chat", kind: "group" as const, createdAt: 0, updatedAt: 0, cursorSeq: 1, lastSeq: 2 };
+  db.insert(conversations).values(chat).run();
+  const people = [ME, "ben"].map((userId) => ({ conversationId: "chat", userId, joinedAt: 0 }));
+  db.insert(conversationMembers).values(people).run();
+  noteReaders(db, ["chat"], clock.now());
+  for (const id of ["first", "second"]) write(id);
+  await clock.advance(1000);
+  db.insert(conversationMembers).values({ conversationId: "chat", userId: "carla", joinedAt: 0 }).run();
+  noteReaders(db, ["chat"], clock.now());
+
+  const seal = async (frame: ClientFrame) => ({ ...frame, content: { e2ee: 1 } }) as ClientFrame;
+  const box = newOutbox({ seal });
+  await box.drain();
+  expect([delivered, message("first")?.status]).toEqual([[], "pending"]);
+  noteJoining(db, "chat", "carla", false);
+  await box.retryNow();
+  expect(delivered).toEqual(["first", "second"]);
+
+  write("third");
+  await clock.advance(1000);
+  db.insert(conversationMembers).values({ conversationId: "chat", userId: "eve", joinedAt: 0 }).run();
+  noteReaders(db, ["chat"], clock.now());
+  db.update(conversations).set({ cursorSeq: 2 }).run();
+  await box.drain();
+  expect([delivered, message("third")?.status]).toEqual([["first", "second"], "failed"]);
 });
 
 test("what is taken back while it is being sealed doesn't go out any more", async () => {

@@ -1,5 +1,6 @@
-import { and, eq, gt, isNotNull, isNull, min, ne, sql } from "drizzle-orm";
+import { and, eq, gt, isNotNull, isNull, lt, min, ne, sql } from "drizzle-orm";
 import { hasNewerReaders } from "../crypto/keyRights";
+import { hasUntoldReaders } from "../crypto/readers";
 import { undoReaction } from "../crypto/sealedReactions";
 import { oneOf } from "../db/batches";
 import type { AppDatabase, Transaction } from "../db/handle";
@@ -189,7 +190,11 @@ class Road {
       if (!this.isQueued(row)) return true; // taken back meanwhile
       if (sealsForeignWords(db, sealed))
         throw new TransportError("forbidden", "Not known to be the person's own");
-      if (hasStrangers(db, row, meId)) throw new TransportError("forbidden", "Others would read it now");
+      if (hasStrangers(db, row, sealed, meId)) {
+        // That they joined may still be on its way here.
+        const code = isBehind(db, row.conversationId) ? "behind" : "forbidden";
+        throw new TransportError(code, "Others would read it now");
+      }
       // Before the service has it: no copy in the clear may take its place, however early that one comes.
       noteSealed(db, sealed);
       const answer =
@@ -369,19 +374,29 @@ function sealsForeignWords(db: AppDatabase, frame: ClientFrame): boolean {
 }
 
 /**
- * Whether a message that was on the service before would now open for somebody who couldn't read it then. That the
- * service has lost it is its word alone: it could have old words sealed anew for whomever it has let in. Then the
- * person decides, by trying again.
+ * Whether words would now open for somebody who couldn't read them when they were written. The service could show
+ * others in the chat for a moment, just when something goes, and have old words sealed anew by saying that it has lost
+ * them. Then the person decides, by trying again. What was never there goes to all of whom the timeline tells that
+ * they joined.
  */
-function hasStrangers(db: AppDatabase, { op, payload, conversationId }: OutboxRow, meId: string): boolean {
-  if (op !== "message.send") return false;
+function hasStrangers(db: AppDatabase, row: OutboxRow, frame: ClientFrame, meId: string): boolean {
+  if (frame.type !== "message.send" && frame.type !== "message.edit") return false;
+  const { payload, conversationId, createdAt } = row;
   const { id, serverTs } = messages;
   const sentBefore = and(eq(id, String(payload.id)), isNotNull(serverTs));
   const message = db.select({ id, serverTs }).from(messages).where(sentBefore).get();
-  if (!message?.serverTs) return false;
+  if (!message?.serverTs) {
+    return isEncryptedContent(frame.content) && hasUntoldReaders(db, conversationId, meId, createdAt);
+  }
   // The id tells when it was written, and can't be changed without the seal.
   const writtenAt = Math.min(uuidv7Time(message.id), message.serverTs);
   return hasNewerReaders(db, conversationId, meId, writtenAt);
+}
+
+function isBehind(db: AppDatabase, conversationId: string): boolean {
+  const { id, cursorSeq, lastSeq } = conversations;
+  const isMissing = and(eq(id, conversationId), lt(cursorSeq, lastSeq));
+  return db.select({ id }).from(conversations).where(isMissing).get() !== undefined;
 }
 
 /**

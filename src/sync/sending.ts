@@ -1,4 +1,5 @@
 import { and, eq } from "drizzle-orm";
+import { timeInChat } from "../crypto/readers";
 import { oneOf } from "../db/batches";
 import type { AppDatabase, Transaction } from "../db/handle";
 import { conversationMembers, conversations, messages } from "../db/schema/chats";
@@ -82,7 +83,7 @@ export class Sending {
   }
 
   retryMessage(messageId: string) {
-    const { db } = this.context;
+    const { db, clock } = this.context;
     const message = db.select().from(messages).where(eq(messages.id, messageId)).get();
     if (message?.status !== "failed" || message.deletedAt !== null || message.hiddenLocally) return;
     const waitsForFiles = hasUploads(db, messageId);
@@ -94,7 +95,7 @@ export class Sending {
           .where(eq(pendingUploads.messageId, messageId))
           .run();
       } else {
-        enqueueSend(tx, message, { isLate: true });
+        enqueueSend(tx, message, { now: timeInChat(tx, message.conversationId, clock.now()) });
       }
     });
     this.wake(waitsForFiles);

@@ -30,8 +30,6 @@ const LIES = [
   "says that a chat ended earlier",
 ] as const;
 type Lie = (typeof LIES)[number];
-/** Own messages still leave again by themselves then, for whoever has come since. */
-const UNTOLD: readonly Lie[] = ["says that a chat ended earlier"];
 
 type ChatView = Pick<ConversationView, "id" | "kind" | "lastSeq" | "members">;
 
@@ -89,7 +87,7 @@ export class LyingNetwork implements Network {
 
   /** Begins or ends a lie. Answers what changed. */
   changeStory(): string {
-    const lie = this.chance.pick(LIES.filter((one) => !UNTOLD.includes(one)));
+    const lie = this.chance.pick(LIES);
     const isOver = this.told.delete(lie);
     if (!isOver) this.told.add(lie);
     return `the service ${isOver ? "no longer" : "now"} ${lie}`;
@@ -128,7 +126,7 @@ export class LyingNetwork implements Network {
     const departure = {
       ...{ phoneName: line.phoneName, route, body, at: this.clock.now(), takenAt: null },
       believedSince: phone ? this.believedSince(phone) : null,
-      strangerSince: new Map(phone && this.strangerSince(phone)),
+      strangerSince: new Map(phone && this.noteStranger(phone)),
     };
     this.departures.push(departure);
     if (phone?.session && Array.isArray(body.shares)) {
@@ -151,14 +149,15 @@ export class LyingNetwork implements Network {
     const now = this.clock.now();
     const last = this.beliefs.get(phone);
     const belief = last && now - last.until <= BELIEF_MS ? last : null;
-    const known = identityOf(db, userId)?.identityKey;
-    if (known && known !== this.falseBen.published.identityKey) return belief?.since ?? null;
-    const since = belief?.since ?? now;
+    const known = identityOf(db, userId);
+    if (known && known.identityKey !== this.falseBen.published.identityKey) return belief?.since ?? null;
+    const since = belief?.since ?? known?.changedAt ?? known?.firstSeenAt ?? now;
     this.beliefs.set(phone, { since, until: now });
     return since;
   }
 
-  private strangerSince(phone: Phone): Map<string, number> {
+  /** By chat: since when the phone shows the stranger there. */
+  noteStranger(phone: Phone): Map<string, number> {
     const { conversationId: id, userId, leftAt } = conversationMembers;
     const isStranger = and(eq(userId, this.stranger.userId), isNull(leftAt));
     const chats = phone.app!.db.select({ id }).from(conversationMembers).where(isStranger).all();
@@ -171,7 +170,7 @@ export class LyingNetwork implements Network {
   private retell(line: Line, message: unknown, route = ""): unknown {
     const phone = this.phoneAt(line);
     if (!phone?.app) return message;
-    this.strangerSince(phone);
+    this.noteStranger(phone);
     return JSON.parse(JSON.stringify(message), (_, value) =>
       isJsonObject(value) ? this.lieAbout(value, phone, route) : value,
     );

@@ -55,7 +55,10 @@ export const chatReaders = sqliteTable(
     /** From then on, by its own clock, this phone has shown the person in the chat. */
     since: integer("since").notNull(),
     until: integer("until"),
-    /** The timeline told of the joining: what was sealed since then is theirs once they ask for it. */
+    /**
+     * The timeline told of the joining, or they were the chat's first people here: what was sealed since then is
+     * theirs once they ask for it.
+     */
     toldSince: integer("told_since"),
   },
   (table) => [primaryKey({ columns: [table.conversationId, table.userId, table.since] })],
