@@ -1,6 +1,7 @@
 import { getStringAsync } from "expo-clipboard";
-import { type ComponentRef, type Ref, useRef, useState } from "react";
+import { type ComponentRef, type Ref, useEffect, useEffectEvent, useRef, useState } from "react";
 import { Keyboard, StyleSheet, TextInput, View } from "react-native";
+import { useE2eeStore } from "../../crypto/e2eeStore";
 import { normalizePhrase, PHRASE_WORDS } from "../../crypto/recovery";
 import { t } from "../../foundation/i18n";
 import { useScreenCaptureBlock } from "../../locks/capture";
@@ -30,6 +31,12 @@ export function EnterPhrase({ onRestored, onOtherPhone, onStartOver }: EnterPhra
   const isBusy = running !== null;
   const entry = readPhrase(input);
   const problem = error ?? entry.hint;
+  const isReady = useE2eeStore((store) => store.status === "ready");
+  const leave = useEffectEvent(onRestored);
+  // The keys that this phone had before can hold again.
+  useEffect(() => {
+    if (isReady && !isBusy) leave();
+  }, [isReady, isBusy]);
   useScreenCaptureBlock(); // the typed words would also stay in the phone's picture of its recent apps
 
   const change = (text: string) => {

@@ -195,6 +195,18 @@ test("finds out at once that the account was set up anew elsewhere", async () =>
   expect(useE2eeStore.getState().status).toBe("ready");
   expect(e2eeSession()).toMatchObject({ identity: OWN.identity, entropy: OWN.entropy });
 
+  const stop = watchKeys();
+  useConnectionStore.setState({ state: "synced" });
+  await vi.advanceTimersByTimeAsync(1000);
+  publish(account, OTHER);
+  onStaleKeys();
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect(useE2eeStore.getState().status).toBe("restore");
+  publish(account, OWN);
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(useE2eeStore.getState().status).toBe("ready");
+  stop();
+
   // Who starts over can have the keys back that friends have compared.
   publish(account, OTHER);
   await checkKeys();

@@ -89,6 +89,7 @@ interface LocalKeys {
   session: E2eeSession;
   /** Else they were made for an earlier sign-in of the same user, or put aside. */
   isOfThisDevice: boolean;
+  isAside?: boolean;
 }
 
 /** With keys of its own the app goes on at once, also without a network. */
@@ -110,7 +111,7 @@ async function findLocalKeys(owner: KeyOwner): Promise<LocalKeys | null> {
     }
     if (session) return { session, isOfThisDevice };
     const aside = await owner.after(readAside(owner.userId));
-    return aside && { session: aside, isOfThisDevice: false };
+    return aside && { session: aside, isOfThisDevice: false, isAside: true };
   } catch (error) {
     // Otherwise the app would open without keys, and send in the clear what it should seal.
     if (owner.isCurrent()) offlineUnlessReady();
@@ -139,7 +140,8 @@ async function settle(owner: KeyOwner, local: LocalKeys | null, published: MyKey
     const isOurs = local && current.identityKey === toB64(local.session.identity.publicKey);
     if (isOurs) await takeUp(owner, local, current);
     else await askForKeys(owner, local, current);
-    return true;
+    // What was put aside may hold again soon.
+    return isOurs || !local;
   } catch (error) {
     if (!owner.isCurrent()) throw error;
     offlineUnlessReady();
@@ -168,10 +170,9 @@ async function publishAgain(owner: KeyOwner, { identity }: E2eeSession) {
 
 /** The person's own keys stay here: that others hold now is the service's word, or that of who has the password. */
 async function askForKeys(owner: KeyOwner, local: LocalKeys | null, published: MyKeysResponse) {
-  if (local) {
-    await owner.after(putAside(local.session));
-    noteOvertaken(owner);
-  }
+  if (local) noteOvertaken(owner);
+  if (local && !local.isAside) await owner.after(putAside(local.session));
+  if (e2eeSession()) return; // the person has entered the phrase meanwhile
   useE2eeStore.getState().setStatus(published.identityKey ? "restore" : "setup");
 }
 

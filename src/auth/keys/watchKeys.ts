@@ -1,3 +1,4 @@
+import { useE2eeStore } from "../../crypto/e2eeStore";
 import { useConnectionStore } from "../../sync/connectionStore";
 import { areKeysChecked, checkKeys } from "./keyCheck";
 
@@ -28,10 +29,15 @@ export function watchKeys(): () => void {
     pause = FIRST_PAUSE_MS;
     void check();
   });
+  // The service shows other keys all of a sudden, perhaps only for a while.
+  const stopWatching = useE2eeStore.subscribe(({ status }, before) => {
+    if (before.status === "ready" && status === "restore") timer ??= setTimeout(check, pause);
+  });
   void check();
   return () => {
     isOver = true;
     clearTimeout(timer);
     stopFollowing();
+    stopWatching();
   };
 }
