@@ -8,7 +8,6 @@ import { t } from "../foundation/i18n";
 import { goToChat } from "../links/goToChat";
 import { haptics } from "../platform/haptics";
 import { getEngine } from "../sync/engineInUse";
-import { send } from "../sync/send";
 import { ILLUSTRATIONS } from "../ui/art";
 import { Button } from "../ui/Button";
 import { Card } from "../ui/controls/Card";
@@ -29,18 +28,16 @@ export function NewPoll({ conversationId }: { conversationId: string }) {
   const hasSent = useRef(false);
 
   const meId = useAuthStore(({ me }) => me?.id ?? "");
-  const { heldSend, confirmSend } = useSendQuestion(meId);
+  const { heldSend, sendAsked } = useSendQuestion(meId);
 
   const post = async () => {
     const content = pollFrom(form, getEngine().serverNow());
     // The page takes a moment to close, and takes taps meanwhile.
     if (!content || !conversationId || hasSent.current) return;
     hasSent.current = true;
-    if (!(await confirmSend(conversationId))) {
-      hasSent.current = false;
-      return;
-    }
-    const [messageId] = send([{ conversationId, kind: "poll", content }], meId);
+    const messageId = await sendAsked({ conversationId, kind: "poll", content });
+    hasSent.current = messageId !== null;
+    if (messageId === null) return;
     haptics.play("success");
     // The chat may show much older messages.
     goToChat(conversationId, { messageId, closesPage: true });

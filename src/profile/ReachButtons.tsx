@@ -13,7 +13,6 @@ import { t } from "../foundation/i18n";
 import { goToChat } from "../links/goToChat";
 import type { CallKind } from "../model/enumerations";
 import { startDirect } from "../people/newChat";
-import { send } from "../sync/send";
 import { tell } from "../ui/ask";
 import { Button } from "../ui/Button";
 import { IconButton } from "../ui/IconButton";
@@ -34,7 +33,7 @@ export function ReachButtons({ person, meId, usersById }: ReachButtonsProps) {
   const [isSharing, setSharing] = useState(false);
   const { attempt } = useAttempt<"chat">();
   const isInFront = useInFront();
-  const { heldSend, confirmSend } = useSendQuestion(meId);
+  const { heldSend, sendAsked } = useSendQuestion(meId);
 
   const inChat = (problem: string, go: (chatId: string) => unknown) =>
     attempt("chat", async () => {
@@ -51,13 +50,8 @@ export function ReachButtons({ person, meId, usersById }: ReachButtonsProps) {
   const shareIn = async (conversationId: string) => {
     setSharing(false);
     await whenSheetsSettled();
-    if (!(await confirmSend(conversationId))) return;
-    try {
-      send([{ conversationId, kind: "text", content: contactContent(person) }], meId);
-      toast(t("Contact sent"), "success");
-    } catch (error) {
-      toast(errorMessage(error), "error");
-    }
+    const message = { conversationId, kind: "text", content: contactContent(person) } as const;
+    if (await sendAsked(message)) toast(t("Contact sent"), "success");
   };
   return (
     <View style={styles.row}>

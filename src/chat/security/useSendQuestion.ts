@@ -1,6 +1,10 @@
 import { useEffect, useState } from "react";
 import { createStore, useStore } from "zustand";
 import { db } from "../../db/connection";
+import { errorMessage } from "../../foundation/errorMessage";
+import { send } from "../../sync/send";
+import type { OutgoingMessage } from "../../sync/sending";
+import { toast } from "../../ui/toast";
 import { type ChatPanels, NOTHING_OPEN } from "../chatControls";
 import { createSendGuard } from "./sendGuard";
 
@@ -12,5 +16,16 @@ export function useSendQuestion(meId: string) {
   useEffect(() => () => panels.getState().heldSend?.answer(false), [panels]);
   const confirmSend = (conversationId: string) =>
     createSendGuard(db, { id: conversationId, meId, panels }).confirm();
-  return { heldSend, confirmSend };
+
+  /** Answers the message's id. Null when it stays here: the person wanted that, or was told why. */
+  const sendAsked = async (message: OutgoingMessage): Promise<string | null> => {
+    if (!(await confirmSend(message.conversationId))) return null;
+    try {
+      return send([message], meId)[0];
+    } catch (error) {
+      toast(errorMessage(error), "error");
+      return null;
+    }
+  };
+  return { heldSend, confirmSend, sendAsked };
 }

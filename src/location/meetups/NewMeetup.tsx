@@ -9,7 +9,6 @@ import { meetupWhen } from "../../foundation/rules/meetupRules";
 import { goToChat } from "../../links/goToChat";
 import { LIMITS } from "../../model/limits";
 import { haptics } from "../../platform/haptics";
-import { send } from "../../sync/send";
 import { Button } from "../../ui/Button";
 import { EdgeScroll } from "../../ui/EdgeScroll";
 import { Caption } from "../../ui/FormParts";
@@ -43,17 +42,15 @@ export function NewMeetup({ conversationId }: { conversationId: string }) {
   const content = meetupFrom({ center, title, place, at });
 
   const meId = useAuthStore(({ me }) => me?.id ?? "");
-  const { heldSend, confirmSend } = useSendQuestion(meId);
+  const { heldSend, sendAsked } = useSendQuestion(meId);
 
   const post = async () => {
     // The page takes a moment to close, and takes taps meanwhile.
     if (!content || !conversationId || hasSent.current) return;
     hasSent.current = true;
-    if (!(await confirmSend(conversationId))) {
-      hasSent.current = false;
-      return;
-    }
-    const [messageId] = send([{ conversationId, kind: "meetup", content }], meId);
+    const messageId = await sendAsked({ conversationId, kind: "meetup", content });
+    hasSent.current = messageId !== null;
+    if (messageId === null) return;
     haptics.play("success");
     // The chat may show much older messages.
     goToChat(conversationId, { messageId, closesPage: true });
