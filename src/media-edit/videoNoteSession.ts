@@ -30,6 +30,10 @@ export async function preparedRecording(uri: string, mime: string, durationMs: n
 }
 
 /** Answers the message's id. When it fails, the recording is where it was. */
-export function sendVideoNote({ conversationId, replyToId }: VideoNoteSession, item: PickedMedia): string {
-  return sendMedia(conversationId, [{ ...item, round: true }], { replyToId })[0];
+export function sendVideoNote(
+  { conversationId, replyToId }: VideoNoteSession,
+  item: PickedMedia,
+  meId: string,
+): string {
+  return sendMedia(conversationId, [{ ...item, round: true }], { replyToId }, meId)[0];
 }

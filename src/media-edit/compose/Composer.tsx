@@ -1,5 +1,6 @@
 import { StyleSheet, Text, View } from "react-native";
 import { useSafeAreaInsets } from "react-native-safe-area-context";
+import { SendGuardSheet } from "../../chat/security/SendGuardSheet";
 import { t } from "../../foundation/i18n";
 import { STANDARD_IMAGE_EDGE } from "../../media-pipeline/prepareImage";
 import { useFocusReturn } from "../../platform/focusReturn";
@@ -76,6 +77,7 @@ export function Composer({ session, isCovered, onLeave }: ComposerProps) {
         <KeyboardSpacer />
       </InertView>
       <Editor composer={composer} />
+      <SendGuardSheet held={composer.heldSend} />
     </>
   );
 }

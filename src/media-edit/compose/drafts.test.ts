@@ -1,14 +1,20 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { setVerified } from "../../crypto/identity";
+import { pinIdentity } from "../../crypto/identityPins";
+import { db as phoneDb } from "../../db/connection";
 import { attachmentsOf } from "../../db/contentMedia";
 import { messages } from "../../db/schema/chats";
 import { pendingUploads } from "../../db/schema/queues";
+import { addMember } from "../../db/testing/rows";
 import type { PickedMedia } from "../../media-pipeline/pickedMedia";
 import { clearDeviceFiles, resolveStaged } from "../../media-pipeline/staging";
 import { readFile, writeFile } from "../../media-pipeline/testing/files";
 import { fileStore } from "../../platform/fileStore";
 import { setEngineInUse } from "../../sync/engineInUse";
-import { CHAT, testEngine } from "../../sync/testing/testEngine";
+import { CHAT, ME, testEngine } from "../../sync/testing/testEngine";
 import { type ComposeDraft, draftsFor, dropDraftFiles, type Render, sendDrafts, sendLabel } from "./drafts";
+
+const BEN = "01900000-0000-7000-8000-0000000000b1";
 
 const cached = () => fileStore.list("cache").map(({ name }) => name);
 
@@ -48,7 +54,7 @@ test("what was edited is sent as it looks, in HD from the larger photo, and noth
   ]);
   const drafts = [plain, turned(edited), film, turned(large)];
   const onProgress = vi.fn();
-  const session = { conversationId: CHAT, replyToId: null };
+  const session = { conversationId: CHAT, replyToId: null, meId: ME };
   const ids = await sendDrafts(session, drafts, { hd: true, caption: "Look", onProgress }, render);
   dropDraftFiles(drafts);
 
@@ -83,7 +89,7 @@ test.each([
     await picked("image", "edited"),
   ]).map((draft, place) => (place === 2 ? turned(draft) : draft));
   const send = (by: Render) => {
-    const session = { conversationId: CHAT, replyToId: null };
+    const session = { conversationId: CHAT, replyToId: null, meId: ME };
     return sendDrafts(session, drafts, { hd: false, caption: "", onProgress() {} }, by);
   };
   const before = cached();
@@ -117,7 +123,7 @@ test("a photo too large for the phone's memory goes in its standard size", async
   const original = { uri: await writeFile("cache/large", "large"), width: 12_000, height: 9000 };
   const drafts = draftsFor([await picked("image", "small", { original })]);
   const failing: Render = () => Promise.reject(new Error("Out of memory"));
-  const session = { conversationId: CHAT, replyToId: null };
+  const session = { conversationId: CHAT, replyToId: null, meId: ME };
   await sendDrafts(session, drafts, { hd: true, caption: "", onProgress() {} }, failing);
   const [file] = attachmentsOf(db.select().from(messages).get()?.content);
   expect(Buffer.from(await readFile(resolveStaged(file.localUri ?? ""))).toString()).toBe("small");
@@ -127,10 +133,24 @@ test("what opens once is refused where nobody else could open it", async () => {
   const { engine, db } = testEngine();
   setEngineInUse(engine);
   const drafts = draftsFor([await picked("image", "secret")]).map((draft) => ({ ...draft, viewOnce: true }));
-  const session = { conversationId: CHAT, replyToId: null };
+  const session = { conversationId: CHAT, replyToId: null, meId: ME };
   const sending = sendDrafts(session, drafts, { hd: false, caption: "", onProgress() {} }, render);
   await expect(sending).rejects.toThrow("Nobody else is in this chat");
   expect([db.select().from(messages).all(), cached()]).toEqual([[], ["secret"]]);
+});
+
+test("to somebody whose compared code has changed nothing goes, and the photo stays", async () => {
+  const { engine } = testEngine();
+  setEngineInUse(engine);
+  addMember(phoneDb, CHAT, BEN);
+  pinIdentity(phoneDb, BEN, "the one that was compared");
+  setVerified(phoneDb, BEN, true);
+  pinIdentity(phoneDb, BEN, "another");
+  const drafts = draftsFor([await picked("image", "plain")]);
+  const session = { conversationId: CHAT, replyToId: null, meId: ME };
+  const sending = sendDrafts(session, drafts, { hd: false, caption: "", onProgress() {} }, render);
+  await expect(sending).rejects.toMatchObject({ code: "code-changed" });
+  expect(cached()).toEqual(["plain"]);
 });
 
 test.each([

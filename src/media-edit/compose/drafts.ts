@@ -81,7 +81,11 @@ interface SendOptions {
 
 /** Answers the messages' ids. When it fails, nothing is sent and the drafts are as they were. */
 export async function sendDrafts(
-  { conversationId, replyToId }: Pick<ComposeSession, "conversationId" | "replyToId">,
+  {
+    conversationId,
+    replyToId,
+    meId,
+  }: Pick<ComposeSession, "conversationId" | "replyToId"> & { meId: string },
   drafts: readonly ComposeDraft[],
   { hd, caption, onProgress }: SendOptions,
   render: Render = renderEdit,
@@ -111,7 +115,7 @@ export async function sendDrafts(
       items.push({ kind: "image", mime: "image/jpeg", uri, width, height, viewOnce });
       onProgress(++done, total);
     }
-    return sendMedia(conversationId, items, { caption, replyToId });
+    return sendMedia(conversationId, items, { caption, replyToId }, meId);
   } finally {
     // What was sent has been moved away.
     made.forEach(dropTemp);

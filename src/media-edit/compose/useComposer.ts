@@ -1,6 +1,8 @@
 import { useIsFocused, usePreventRemove } from "expo-router/react-navigation";
 import { startTransition, useEffect, useEffectEvent, useRef, useState } from "react";
 import { useStore } from "zustand";
+import { useAuthStore } from "../../auth/authStore";
+import { useSendQuestion } from "../../chat/security/useSendQuestion";
 import { sealsMedia } from "../../crypto/core";
 import { useDbQuery } from "../../db/liveQuery";
 import { errorMessage } from "../../foundation/errorMessage";
@@ -38,6 +40,9 @@ export function useComposer(session: ComposeSession, onLeave: () => void) {
   const [hasSent, setSent] = useState(false);
   /** What was drawn or cut stands in no draft's edit. */
   const [hasMade, setMade] = useState(false);
+  const meId = useAuthStore(({ me }) => me?.id ?? "");
+  // The code may have changed since the picker opened.
+  const { heldSend, confirmSend } = useSendQuestion(meId);
   const isSealed = useSealedMedia(session.conversationId);
   const isShared = useDbQuery(
     (db) => hasOthers(db, session.conversationId),
@@ -85,11 +90,15 @@ export function useComposer(session: ComposeSession, onLeave: () => void) {
   const send = async () => {
     if (edits.isSending || coming > 0) return;
     edits.isSending = true;
+    if (!(await confirmSend(session.conversationId))) {
+      edits.isSending = false;
+      return;
+    }
     // Drawn only if something takes time: photos that lie ready are in the chat by then.
     const showStatus = (next: string) => startTransition(() => setStatus(next));
     showStatus(t("Sending…"));
     try {
-      await sendDrafts(session, drafts, {
+      await sendDrafts({ ...session, meId }, drafts, {
         hd: canBeHd && wantsHd,
         caption,
         onProgress: (done, total) =>
@@ -116,6 +125,7 @@ export function useComposer(session: ComposeSession, onLeave: () => void) {
     caption: isAllOnce ? "" : caption,
     editor,
     status,
+    heldSend,
     isAllOnce,
     canBeOnce: isSealed && isShared,
     /** Null where it would change nothing. */

@@ -2,6 +2,9 @@ import { useIsFocused } from "expo-router/react-navigation";
 import { useEffect, useLayoutEffect, useState } from "react";
 import { ScrollView, StyleSheet, useWindowDimensions, View } from "react-native";
 import { useSafeAreaInsets } from "react-native-safe-area-context";
+import { useAuthStore } from "../../auth/authStore";
+import { SendGuardSheet } from "../../chat/security/SendGuardSheet";
+import { useSendQuestion } from "../../chat/security/useSendQuestion";
 import { t } from "../../foundation/i18n";
 import { formatClock } from "../../foundation/rules/voiceValues";
 import {
@@ -41,7 +44,12 @@ interface RecorderProps {
 }
 
 export function Recorder({ session, isCovered, onLeave }: RecorderProps) {
-  const { recorder, phase } = useRecorder(session);
+  const meId = useAuthStore(({ me }) => me?.id ?? "");
+  const { recorder, phase } = useRecorder(session, meId);
+  const { heldSend, confirmSend } = useSendQuestion(meId);
+  const send = async () => {
+    if (await confirmSend(session.conversationId)) await recorder.send();
+  };
   const { access, ask } = useFilmingAccess();
   const isInSight = useOnScreen() && !isCovered;
   const isRecording = phase.name === "recording";
@@ -122,22 +130,23 @@ export function Recorder({ session, isCovered, onLeave }: RecorderProps) {
               isSending={phase.name !== "review"}
               onDelete={onLeave}
               onRetake={() => recorder.retake()}
-              onSend={() => void recorder.send()}
+              onSend={() => void send()}
             />
           )}
         </View>
       </ScrollView>
+      <SendGuardSheet held={heldSend} />
     </View>
   );
 }
 
-function useRecorder(session: VideoNoteSession) {
+function useRecorder(session: VideoNoteSession, meId: string) {
   const [phase, setPhase] = useState<NotePhase>({ name: "live" });
   const [recorder] = useState(() => {
     const sending = {
       prepare: ({ uri, mime }: { uri: string; mime: string }, durationMs: number) =>
         preparedRecording(uri, mime, durationMs),
-      send: (item: Parameters<typeof sendVideoNote>[1]) => void sendVideoNote(session, item),
+      send: (item: Parameters<typeof sendVideoNote>[1]) => void sendVideoNote(session, item, meId),
     };
     return new NoteRecorder(VIDEO_NOTE_MAX_SECONDS, sending, setPhase);
   });
