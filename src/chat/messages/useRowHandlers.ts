@@ -3,6 +3,7 @@ import { useMemo } from "react";
 import type { MessageBubbleProps, MessageHandlers } from "../../bubbles/messageProps";
 import type { MessageRow } from "../../bubbles/messageRow";
 import { isNoteMessage } from "../../bubbles/notices";
+import { db } from "../../db/connection";
 import { usePrefsStore } from "../../foundation/prefs";
 import { POLL_VOTE_PREFIX, RSVP_PREFIX } from "../../model/answerReactions";
 import { pollVoteKey, rsvpKey } from "../../model/contentRules";
@@ -10,6 +11,7 @@ import { getEngine } from "../../sync/engineInUse";
 import { picksSeveral, quizAnswer } from "../../sync/polls";
 import { triggerHaptic } from "../../ui/haptics";
 import type { ChatControls } from "../chatControls";
+import { createSendGuard } from "../security/sendGuard";
 
 type RowHandlers = MessageHandlers & Required<Pick<MessageBubbleProps, "onDoubleTap" | "onSwipeReply">>;
 
@@ -20,6 +22,7 @@ const DOUBLE_TAP_MS = 500;
 export function useRowHandlers(controls: ChatControls): RowHandlers {
   return useMemo(() => {
     const { meId, panels } = controls;
+    const guard = createSendGuard(db, controls);
     let lastVote = { key: "", at: 0 };
     return {
       onLongPress(row: MessageRow) {
@@ -43,7 +46,7 @@ export function useRowHandlers(controls: ChatControls): RowHandlers {
         const isThere = reactions.some((reaction) => reaction.userId === meId && reaction.emoji === emoji);
         if (!isThere) getEngine().toggleReaction(message.id, emoji);
       },
-      onRetry: (messageId: string) => getEngine().retryMessage(messageId),
+      onRetry: (messageId: string) => guard.run(() => getEngine().retryMessage(messageId)),
       onPressQuote: (messageId: string) => controls.jumpToMessage(messageId),
       /** No `push`: with a second tap it would open twice. */
       onOpenMedia: ({ blobId, mime, localUri }, kind) =>
