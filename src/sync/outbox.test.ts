@@ -98,6 +98,24 @@ test("a message goes over REST at once when the app has hung up in the backgroun
   expect(message("photo")?.status).toBe("sent");
 });
 
+test("where no socket comes, a message goes over REST after those written before it", async () => {
+  socket.state = "closed";
+  queue("pin", "family");
+  for (const id of ["first", "second", "third"]) write(id, { chat: "family" });
+  write("elsewhere", { chat: "friends" });
+  const sent: string[] = [];
+  const restSend = vi.fn(async ({ id }: { id: string }) => {
+    if (restSend.mock.calls.length === 2) throw timeout;
+    sent.push(id);
+    return { seq: sent.length, createdAt: "" };
+  });
+  const box = newOutbox({ restSend, appActive: () => false });
+  await box.sendOverRest("third");
+  expect(sent).toEqual(["first"]);
+  await box.sendOverRest("third");
+  expect(sent).toEqual(["first", "second", "third"]);
+});
+
 describe("order", () => {
   test("a chat waits for its failed operation, the other chats go on", async () => {
     answers.first = fails(timeout);

@@ -92,11 +92,19 @@ export class Outbox {
     return this.drain();
   }
 
-  /** For where no socket is to be expected soon. It may overtake what waits for one. */
+  /** For where no socket is to be expected soon. It overtakes what waits for one, but none of its chat's messages. */
   async sendOverRest(messageId: string): Promise<void> {
-    const row = this.dependencies.db.select().from(outbox).where(isSendOf(messageId)).get();
+    const { db } = this.dependencies;
+    const message = db.select().from(outbox).where(isSendOf(messageId)).get();
+    if (!message) return;
+    const isInChat = and(eq(outbox.op, "message.send"), eq(outbox.conversationId, message.conversationId));
+    const ofChat = db.select().from(outbox).where(isInChat).orderBy(outbox.createdAt, sql`rowid`).all();
     const [road] = this.roads;
-    if (row) await road.deliver({ ...row, attempts: Math.max(row.attempts, SOCKET_ATTEMPTS) });
+    for (const row of ofChat) {
+      const mayGo = targetFirst(db, row)?.id === row.id; // or a photo that it answers is still here
+      if (mayGo) await road.deliver({ ...row, attempts: Math.max(row.attempts, SOCKET_ATTEMPTS) });
+      if (row.id === message.id || (mayGo && road.isQueued(row))) return;
+    }
   }
 
   /** Now the chat's plans are known again. */
@@ -221,7 +229,7 @@ class Road {
       this.dependencies.onSent(tx, row.conversationId, { id: String(row.payload.id), seq });
   }
 
-  private isQueued({ id }: OutboxRow): boolean {
+  isQueued({ id }: OutboxRow): boolean {
     const { db } = this.dependencies;
     return db.select({ id: outbox.id }).from(outbox).where(eq(outbox.id, id)).get() !== undefined;
   }
