@@ -14,7 +14,7 @@ import { notifications } from "../platform/notifications";
 import { useConnectionStore } from "../sync/connectionStore";
 import { maybeEngine } from "../sync/engineInUse";
 import { toast } from "../ui/toast";
-import { runNotificationAction } from "./actions";
+import { dismissDelivered, runNotificationAction } from "./actions";
 import { cancelStrayReminders } from "./clearing";
 import { ACTION_CALL_BACK } from "./kinds";
 import { accountOf, fieldsOf } from "./pushData";
@@ -71,7 +71,9 @@ function useRegistration() {
       if (phase === "active") void register();
     });
     const stopFollowing = useConnectionStore.subscribe((now, before) => {
-      if (now.state === "synced" && before.state !== "synced") void register();
+      if (now.state !== "synced" || before.state === "synced") return;
+      void register();
+      maybeEngine()?.onceDelivered(() => void dismissDelivered().catch(() => {})); // a tap leads to the chat all the same
     });
     return () => {
       stopWatching();

@@ -7,12 +7,15 @@ import { notifications } from "../platform/notifications";
 import { useDraftStore } from "../sync/drafts";
 import type { SyncEngine } from "../sync/engine";
 import { maybeEngine } from "../sync/engineInUse";
+import { hasQueuedSend } from "../sync/enqueueSend";
 import { SendError } from "../sync/send";
 import { ownSignIn } from "./accounts";
 import { MESSAGES_CHANNEL } from "./kinds";
+import { fieldsOf } from "./pushData";
 import { recentNames } from "./recentNames";
 import { handleNotificationResponse } from "./responses";
-import { RefusedAnswer, sendAnswer } from "./sendAnswer";
+import { dismissWhere } from "./sealedNotifications";
+import { AnswerError, sendAnswer } from "./sendAnswer";
 
 /** Carries out what a button of a notification asks for, with or without a running app. */
 export function runNotificationAction(response: NotificationResponse, engine: SyncEngine | null) {
@@ -28,11 +31,10 @@ export function runNotificationAction(response: NotificationResponse, engine: Sy
     dismiss: notifications.dismiss,
     handled: handledResponses(),
     async notifyFailed(conversationId, to, text, error) {
-      const isClosed = error instanceof SendError && error.code === "closed"; // there is no field for a draft
-      const isInChat = error instanceof RefusedAnswer;
+      const isInChat = error instanceof AnswerError;
       const isOwn = to === null || to === (await ownId());
-      if (isOwn && !isClosed && !isInChat) keepAsDraft(conversationId, text);
-      await notifyReplyFailed(conversationId, to, isClosed);
+      if (isOwn && !isInChat && !isClosed(error)) keepAsDraft(conversationId, text);
+      await notifyReplyFailed(conversationId, to, error);
     },
   });
 }
@@ -45,14 +47,41 @@ function handledResponses() {
 }
 
 /** A later failure in the same chat takes its place. */
-function notifyReplyFailed(conversationId: string, to: string | null, isClosed: boolean) {
+function notifyReplyFailed(conversationId: string, to: string | null, error: unknown) {
   return notifications.show(`reply-failed-${conversationId}`, {
     title: t("Couldn't send your reply"),
-    // The chat tells why nothing can be written there. Its words may not be for a locked screen.
-    body: isClosed ? "" : t("Tap to open the chat and send it again."),
-    data: { conversationId, isDiscreet: true, ...(to && { to }) },
+    body: adviceFor(error),
+    data: {
+      conversationId,
+      isDiscreet: true,
+      ...(to && { to }),
+      ...(isWaiting(error) && { waitingId: error.messageId }),
+    },
     channel: MESSAGES_CHANNEL,
   });
+}
+
+function adviceFor(error: unknown): string {
+  if (isClosed(error)) return ""; // the chat tells why, in words that may not be for a locked screen
+  if (isWaiting(error)) return t("Could not reach the server. Check your connection.");
+  return t("Tap to open the chat and send it again.");
+}
+
+/** Nothing can be written there, and there is no field for a draft. */
+function isClosed(error: unknown) {
+  return error instanceof SendError && error.code === "closed";
+}
+
+function isWaiting(error: unknown): error is AnswerError {
+  return error instanceof AnswerError && error.code === "waiting";
+}
+
+/** Once an answer has found its way, nothing says any more that it didn't. */
+export function dismissDelivered() {
+  return dismissWhere((data) => {
+    const { waitingId } = fieldsOf(data) ?? {};
+    return typeof waitingId === "string" && !hasQueuedSend(db, waitingId);
+  }, notifications);
 }
 
 /** So that nobody has to write it again. */

@@ -259,12 +259,13 @@ test("what nobody understands, and a list that fails, end no task", async () => 
 
 test("an answer that is handed over again is neither sent twice nor given back", async () => {
   const answer = { id: uuidv7(), userId: ben.user.id, conversationId: chat, text: "Yes", isToSealed: true };
-  await sendAnswer(answer, null);
+  const waiting = { code: "waiting" }; // this phone has no keys to send it with
+  await expect(sendAnswer(answer, null)).rejects.toMatchObject(waiting);
   addMember(db, chat, ana.userId);
   pinIdentity(db, ana.userId, "the one that was compared");
   setVerified(db, ana.userId, true);
   pinIdentity(db, ana.userId, "another");
-  await sendAnswer(answer, null);
+  await expect(sendAnswer(answer, null)).rejects.toMatchObject(waiting);
   expect(db.select().from(outbox).all()).toMatchObject([{ payload: { id: answer.id } }]);
   await expect(sendAnswer({ ...answer, id: uuidv7() }, null)).rejects.toMatchObject({ code: "code-changed" });
 });

@@ -9,7 +9,7 @@ import type { NotificationResponse } from "../platform/notificationContract";
 import { notifications } from "../platform/notifications";
 import { isConnected } from "../sync/connection";
 import { accountsHere, ownSignIn } from "./accounts";
-import { runNotificationAction } from "./actions";
+import { dismissDelivered, runNotificationAction } from "./actions";
 import { retryAnswers } from "./deliverAnswer";
 import { MESSAGES_CHANNEL, NOTIFICATION_TASK } from "./kinds";
 import { accountOf, goneMessageOf, type SealedPush, sealedPushOf } from "./pushData";
@@ -80,7 +80,7 @@ async function runSealedPush(push: SealedPush) {
   await Promise.allSettled([
     remindOfCall(own, messages),
     reportDelivered(push, signIn.token),
-    isConnected() || retryAnswers(),
+    isConnected() || retryAnswers().then(dismissDelivered),
   ]);
 }
 

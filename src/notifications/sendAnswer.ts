@@ -10,16 +10,25 @@ import { Sending } from "../sync/sending";
 import { deliverAnswer } from "./deliverAnswer";
 import type { Answer } from "./responses";
 
-/** The service took a queued answer for what it may not take. It stands in its chat, where it can be sent again. */
-export class RefusedAnswer extends Error {}
+/** Nobody has the answer yet, but it stands in its chat: refused, or until there is a network again. */
+export class AnswerError extends Error {
+  override readonly name = "AnswerError";
+
+  constructor(
+    readonly code: "refused" | "waiting",
+    readonly messageId: string,
+  ) {
+    super();
+  }
+}
 
 /** Into the outbox, and out of it at once: nobody knows when the app is opened again. */
 export async function sendAnswer(answer: Answer, engine: SyncEngine | null) {
   const { id, userId } = answer;
   if (engine?.state === "synced") return queue(answer, engine);
   queue(answer, outboxAlone(userId));
-  // What fails on the way there is no refusal.
-  if (!(await deliverAnswer(id).catch(() => true))) throw new RefusedAnswer();
+  const outcome = await deliverAnswer(id).catch(() => "waiting" as const);
+  if (outcome !== "sent") throw new AnswerError(outcome, id);
 }
 
 function queue(answer: Answer, road: Pick<SyncEngine, "meId" | "sendMessages">) {
