@@ -1,5 +1,6 @@
 import { NIL_UUID } from "../../src/model/compat";
 import { mentionedUserIds, previewText } from "../../src/model/contentRules";
+import { allows } from "../../src/model/conversations";
 import { isEncryptedContent } from "../../src/model/keys";
 import type { Translate } from "../../src/model/translate";
 import { publicUser } from "../accounts/users";
@@ -22,7 +23,8 @@ export function pushMessage(change: Change, chat: ChatRow, message: MessageRow) 
     notify(change, member.user_id, message, (t) => {
       if (!isEncryptedContent(content)) {
         const preview = previewText(message.kind, content, t);
-        return spoken(message, title, chat.kind === "group" ? `${senderName}: ${preview}` : preview);
+        const body = chat.kind === "group" ? `${senderName}: ${preview}` : preview;
+        return spoken(message, title, body, allows(chat.post_messages, member.role));
       }
       // The phone opens the envelope and writes the notification.
       const data = {
@@ -58,7 +60,7 @@ export function pushReaction(
   const name = publicUser(store, userId).displayName;
   notify(change, author.user_id, message, (t) => {
     const body = emoji ? t(MESSAGES.reactedWith, { name, emoji }) : t(MESSAGES.reacted, { name });
-    return spoken(message, chat.name ?? name, body);
+    return spoken(message, chat.name ?? name, body, allows(chat.post_messages, author.role));
   });
 }
 
@@ -95,9 +97,9 @@ function notify(change: Change, userId: string, message: MessageRow, write: (t: 
   }
 }
 
-function spoken(message: MessageRow, title: string, body: string): Push {
+function spoken(message: MessageRow, title: string, body: string, mayAnswer: boolean): Push {
   const data = { ...placeOf(message), path: pathOf(message) };
-  return { data, title, body, category: "message", channel: "messages" };
+  return { data, title, body, category: mayAnswer ? "message" : "read-only", channel: "messages" };
 }
 
 function placeOf({ id, conversation_id, seq }: MessageRow) {

@@ -42,6 +42,16 @@ test("a sealed message is pushed as its envelope, but not for a locked chat, nor
   expect(pushesTo(ben).at(-1)?.data).toEqual({ to: ben.userId, type: "message.gone", messageId });
 });
 
+test("who follows a channel is offered no answer to its posts", async () => {
+  const [ana, ben, cleo] = await service.join("ana4", "ben4", "cleo4");
+  const memberIds = [ben.userId, cleo.userId];
+  const { id } = await ana.api.conversations.createGroup({ name: "News", memberIds, variant: "channel" });
+  await ana.api.conversations.setRole(id, cleo.userId, "admin");
+  ana.say(id, "We won!");
+  expect(pushesTo(ben)).toMatchObject([{ body: "ana4: We won!", category: "read-only" }]);
+  expect(pushesTo(cleo)).toMatchObject([{ category: "message" }]);
+});
+
 test("a missed call in a locked chat names nobody", async () => {
   const [ana, ben] = await service.join("ana3", "ben3");
   const { id: conversationId } = await ana.api.conversations.createDirect(ben.userId);

@@ -11,7 +11,7 @@ export type Push = {
   title?: string;
   body?: string;
   /** Which buttons the notification has, and how loud it is. */
-  category?: "message" | "missed-call";
+  category?: "message" | "read-only" | "missed-call";
   channel?: "messages" | "calls";
 };
 
