@@ -6,7 +6,14 @@ import { type OutboxOp, outbox } from "../db/schema/queues";
 import { writeRows } from "../db/writeRows";
 import type { ConversationEvent } from "../model/events";
 import type { ChecklistItemView, ExpenseView, PlansResponse, PlanView } from "../model/plans";
-import { forgetOwnEdits, ownEdits, type PlanSave, settleOwnEdit, withOwnEdit } from "./ownPlanEdits";
+import {
+  forgetOwnEdits,
+  giveUpOwnEdit,
+  ownEdits,
+  type PlanSave,
+  settleOwnEdit,
+  withOwnEdit,
+} from "./ownPlanEdits";
 import { msOr, msOrNull } from "./times";
 
 export const PLAN_OPS: OutboxOp[] = [
@@ -24,24 +31,27 @@ type PlanEvent = Extract<ConversationEvent, { type: `${"plan" | "expense" | "che
 
 /** True when it has made another save necessary, which is queued then. */
 export function applyPlanEvent(db: AppDatabase, event: PlanEvent, meId: string): boolean {
-  const source = event.actorId === meId ? "own event" : "other event";
+  const by = event.actorId === meId ? "me" : event.actorId;
   switch (event.type) {
     case "plan.saved":
-      writeRows(db, plans, [withOwnEdit(db, "plan.save", withTimes(event.plan), source)], BY_ID);
+      writeRows(db, plans, [withOwnEdit(db, "plan.save", withTimes(event.plan), by)], BY_ID);
       return settleOwnEdit(db, "plan.save", event.plan.id);
     case "expense.saved":
-      writeRows(db, planExpenses, [withOwnEdit(db, "expense.save", withTimes(event.expense), source)], BY_ID);
+      writeRows(db, planExpenses, [withOwnEdit(db, "expense.save", withTimes(event.expense), by)], BY_ID);
       return settleOwnEdit(db, "expense.save", event.expense.id);
     case "checklist.saved":
-      writeRows(db, planItems, [withOwnEdit(db, "checklist.save", itemRow(event.item), source)], BY_ID);
+      writeRows(db, planItems, [withOwnEdit(db, "checklist.save", itemRow(event.item), by)], BY_ID);
       return settleOwnEdit(db, "checklist.save", event.item.id);
     case "plan.deleted":
+      if (by !== "me") giveUpOwnEdit(db, event.planId);
       removePlan(db, event.planId);
       return false;
     case "expense.deleted":
+      if (by !== "me") giveUpOwnEdit(db, event.expenseId);
       removeExpense(db, event.expenseId);
       return false;
     case "checklist.deleted":
+      if (by !== "me") giveUpOwnEdit(db, event.itemId);
       removePlanItem(db, event.itemId);
       return false;
   }
@@ -118,7 +128,7 @@ function waitingEntries(db: AppDatabase): Set<string> {
 }
 
 /** The service's list doesn't show what waits here, and would undo it. */
-function withOwnEdits<Row extends { id: string; conversationId: string }>(
+function withOwnEdits<Row extends { id: string; conversationId: string; updatedAt: number }>(
   db: AppDatabase,
   save: PlanSave,
   listed: Row[],
@@ -131,7 +141,7 @@ function withOwnEdits<Row extends { id: string; conversationId: string }>(
   );
   return listed.flatMap((row) => {
     if (!waiting.has(row.id)) return row;
-    return edited.has(row.id) ? withOwnEdit(db, save, row, "list") : [];
+    return edited.has(row.id) ? withOwnEdit(db, save, row, null) : [];
   });
 }
 

@@ -28,7 +28,8 @@ type MemberAdded = Extract<ConversationEvent, { type: "member.added" }>;
 
 interface Hello {
   sentAt: number;
-  cursors: Map<string, number>;
+  /** The highest number that was known of each chat, also where earlier events are still missing. */
+  known: Map<string, number>;
 }
 
 /**
@@ -58,22 +59,19 @@ export class CatchUp {
   /** Tells the service how far each chat has come here. It answers with a snapshot and all that was missed. */
   sendHello() {
     const { db, transport, appVersion, clock } = this.context;
-    const cursors = db
-      .select({ conversationId: conversations.id, seq: conversations.cursorSeq })
-      .from(conversations);
-    const sent = cursors.all();
-    const hello = {
-      sentAt: clock.now(),
-      cursors: new Map(sent.map(({ conversationId, seq }) => [conversationId, seq])),
-    };
-    this.hellos.push(hello);
-    if (!transport.send({ type: "hello", appVersion, cursors: sent, confirmsRings: true })) this.hellos.pop();
+    const { id, cursorSeq, lastSeq } = conversations;
+    const chats = db.select({ id, cursorSeq, lastSeq }).from(conversations).all();
+    const known = new Map(chats.map((chat) => [chat.id, Math.max(chat.cursorSeq, chat.lastSeq)]));
+    this.hellos.push({ sentAt: clock.now(), known });
+    const cursors = chats.map((chat) => ({ conversationId: chat.id, seq: chat.cursorSeq }));
+    if (!transport.send({ type: "hello", appVersion, cursors, confirmsRings: true })) this.hellos.pop();
   }
 
   /** The service has said all that it had to say. */
   finish() {
     this.told.clear();
     this.history.fetchMissed();
+    this.plans.loadOutdated();
   }
 
   /** What was asked on a lost connection is never answered. */
@@ -100,13 +98,13 @@ export class CatchUp {
     );
     const hello = this.hellos.shift();
     const wentBack = snapshot.conversations.filter(
-      ({ id, lastSeq }) => (hello?.cursors.get(id) ?? 0) > lastSeq,
+      ({ id, lastSeq }) => (hello?.known.get(id) ?? 0) > lastSeq,
     );
 
     applySnapshot(db, snapshot, account, hello?.sentAt);
     forgetGone();
-    for (const view of wentBack) this.startAfresh(view.id, view);
-    if (hello?.cursors.size === 0) noteUnread(db, snapshot.conversations, account.meId);
+    for (const view of wentBack) this.startAfresh(view.id, view, true);
+    if (hello?.known.size === 0) noteUnread(db, snapshot.conversations, account.meId);
     this.told = new Map(snapshot.conversations.map((view) => [view.id, view]));
     this.applyEarly(true);
     onCallsSnapshot(snapshot.calls);
@@ -163,8 +161,8 @@ export class CatchUp {
     if (chat && chat.lastSeq > chat.cursorSeq) this.fetchEvents(view.id, chat.cursorSeq);
   }
 
-  private startAfresh(conversationId: string, view: ConversationView | undefined) {
-    startAfresh(this.context.db, conversationId, view, this.context.account);
+  private startAfresh(conversationId: string, view: ConversationView | undefined, wentBack = false) {
+    startAfresh(this.context.db, conversationId, view, this.context.account, wentBack);
     this.history.startAfresh(conversationId);
     this.plans.startAfresh(conversationId);
   }

@@ -1,4 +1,4 @@
-import { and, eq, like, sql } from "drizzle-orm";
+import { and, eq, like, ne, sql } from "drizzle-orm";
 import { oneOf } from "../db/batches";
 import type { AppDatabase } from "../db/handle";
 import { planExpenses, planItems, plans } from "../db/schema/places";
@@ -6,12 +6,16 @@ import { kv, outbox } from "../db/schema/queues";
 import { uuidv7 } from "../model/ids";
 import { SaveChecklistItemInput, SaveExpenseInput, SavePlanInput } from "../model/plans";
 import { enqueueOp } from "./enqueueOp";
-import { isSameRecord, type PlanRecord, withChanges } from "./planRecords";
+import { changedFields, isSameRecord, type PlanRecord, withChanges, withFields } from "./planRecords";
 
 // Several people may change one plan, expense or item at once, and each save names the whole record. So until a change
-// made here is back from the service as an event, the service's own version is kept beside it. What others change
+// made here is back from the service as an event, the service's own versions are kept beside it. What others change
 // meanwhile is taken over where this person left it alone. A save that has overtaken such a change on its way goes once
 // more, with both.
+//
+// Nothing tells on which version a save was based. When it brings back what stood there a moment ago, its writer hadn't
+// seen the newer value, and their phone is about to notice. Taken for a change, it would send two phones into an endless
+// exchange of each other's values.
 
 export type PlanSave = keyof typeof INPUTS;
 
@@ -21,12 +25,25 @@ interface PlanRow {
   conversationId: string;
 }
 
+/** What the service had at some time. */
+interface Version {
+  /** Null where only a list told of it. */
+  by: string | null;
+  at: number;
+  /** Null for what was made here. */
+  record: PlanRecord | null;
+}
+
 interface OwnEdit {
   conversationId: string;
-  /** The service's version, as far as it was told; null for what was made here. */
-  known: PlanRecord | null;
+  /** The last one is what the service has now, as far as it was told. */
+  versions: Version[];
+  /** The fields that were changed here, until the service has them so. */
+  own: string[];
   /** Sent since, and not back yet. */
-  sent: PlanRecord[];
+  sent: { op: string; record: PlanRecord }[];
+  /** The queued save that went last. */
+  tried: string | null;
 }
 
 const INPUTS = {
@@ -36,16 +53,26 @@ const INPUTS = {
 };
 const TABLES = { "plan.save": plans, "expense.save": planExpenses, "checklist.save": planItems };
 const KEY = "planEdit:";
+const MOST_VERSIONS = 8;
+/** So long a phone may not have heard of a version while its own saves still arrive. */
+const UNSEEN_MS = 30_000;
 
 export function isPlanSave(op: string): op is PlanSave {
   return Object.hasOwn(INPUTS, op);
 }
 
 /** Call it before the record changes here. */
-export function noteOwnEdit(db: AppDatabase, save: PlanSave, { id, conversationId }: PlanRow) {
-  if (editOf(db, id)) return;
+export function noteOwnEdit(db: AppDatabase, save: PlanSave, conversationId: string, written: PlanRecord) {
+  const { id } = written;
   const row = storedRow(db, save, id);
-  keep(db, id, { conversationId, known: row && recordOf(save, row), sent: [] });
+  const before = row && recordOf(save, row);
+  const first = { by: null, at: 0, record: before };
+  const edit = editOf(db, id) ?? { conversationId, versions: [first], own: [], sent: [], tried: null };
+  const changed = [...edit.own, ...(before ? changedFields(before, written) : [])];
+  // What was changed and changed back before it went leaves nothing to insist on.
+  const known = [edit.versions.at(-1)?.record, ...edit.sent.map(({ record }) => record)];
+  const isNews = new Set(known.flatMap((record) => (record ? changedFields(record, written) : [])));
+  keep(db, id, { ...edit, own: [...isNews].filter((field) => changed.includes(field)) });
 }
 
 /** What somebody wrote over a record that they saw as `seen`, with what it has become since. */
@@ -72,29 +99,71 @@ export function ownEdits(db: AppDatabase): Set<string> {
   return new Set(notes.map(({ key }) => key.slice(KEY.length)));
 }
 
-/** What the service tells of a record, with this person's changes on top. Events are told in their order, lists aren't. */
-export function withOwnEdit<Row extends PlanRow>(
+/**
+ * What the service tells of a record, with this person's changes on top. `by` wrote it, as an event says; lists don't.
+ */
+export function withOwnEdit<Row extends PlanRow & { updatedAt: number }>(
   db: AppDatabase,
   save: PlanSave,
   told: Row,
-  source: "own event" | "other event" | "list",
+  by: "me" | (string & {}) | null,
 ): Row {
   const edit = editOf(db, told.id);
   const mine = edit && (storedRow(db, save, told.id) as Row | null);
   if (!edit || !mine) return told;
-  const [known, wanted] = [recordOf(save, told), recordOf(save, mine)];
-  const place = edit.sent.findLastIndex((sent) => isSameRecord(sent, known));
-  if (place >= 0 && source !== "other event") {
+  const [record, wanted] = [recordOf(save, told), recordOf(save, mine)];
+  const version = { by, at: told.updatedAt, record };
+  const versions = [...edit.versions, version].slice(-MOST_VERSIONS);
+  const refused = (sent: PlanRecord) => changedFields(sent, record);
+  const answered = edit.sent.find((sent) => refused(sent.record).every((field) => field === "currency"));
+  if (answered && (by === "me" || by === null)) {
+    // Once something was paid, the service keeps the plan's currency.
+    const current = withFields(wanted, record, refused(answered.record));
     // A list may have it before the events in between. They say whether it has overtaken anything.
-    if (source === "own event") keep(db, told.id, { ...edit, known, sent: edit.sent.slice(place + 1) });
-    return mine;
+    if (by === "me") {
+      const own = changedFields(record, current).filter((field) => edit.own.includes(field));
+      const sent = edit.sent.slice(edit.sent.findLastIndex(({ op }) => op === answered.op) + 1);
+      keep(db, told.id, { ...edit, versions, own, sent });
+      // Its answer got lost. Tried again, it would change nothing any more, whatever it says by then.
+      db.delete(outbox).where(eq(outbox.id, answered.op)).run();
+    }
+    return { ...told, ...columnsOf(current, told, mine) };
   }
-  keep(db, told.id, { ...edit, known });
-  return { ...told, ...columnsOf(withChanges(known, edit.known, wanted), told, mine) };
+  const isOthers = (field: string) => !edit.own.includes(field);
+  const latest = edit.versions.at(-1)?.record;
+  // No save from here is on its way, or has just overtaken others: then it simply counts as it is.
+  const hasCrossed = edit.sent.length > 0 || !latest || changedFields(latest, wanted).some(isOthers);
+  const news = hasCrossed ? changesIn(version, edit.versions) : changedFields(latest, record);
+  const changed = news.filter(isOthers);
+  keep(db, told.id, { ...edit, versions });
+  return { ...told, ...columnsOf(withFields(wanted, record, changed), told, mine) };
+}
+
+/**
+ * What its writer has changed in it. They began with the version from which the fewest changes lead here, of those that
+ * they can have seen last: at least their own.
+ */
+function changesIn({ by, at, record }: Version & { record: PlanRecord }, versions: Version[]): string[] {
+  const changesTo = (version: Version) => {
+    return version.record ? changedFields(version.record, record) : Object.keys(record);
+  };
+  if (by === null) return changesTo(versions.at(-1)!);
+  const isRecent = (version: Version) => version.at >= at - UNSEEN_MS;
+  const oldest = versions.findLastIndex((version) => version.by === by || !isRecent(version));
+  const seen = versions.slice(Math.max(0, oldest)).map(changesTo);
+  const byOthers = versions.filter((version) => version.by !== by && isRecent(version)).map(changesTo);
+
+  const isNew = (field: string) => [...seen, ...byOthers].every((changed) => changed.includes(field));
+  const unlikely = (changed: string[]) => changed.length + changed.filter((field) => !isNew(field)).length;
+  const [likeliest = []] = seen
+    .filter(({ length }) => length > 0)
+    .reverse()
+    .sort((one, other) => unlikely(one) - unlikely(other));
+  return likeliest.filter(isNew);
 }
 
 /** A queued save goes out as the record reads now, and is noted as sent. Other operations stay as they are. */
-export function withLatestPlan<Queued extends { op: string; payload: Record<string, unknown> }>(
+export function withLatestPlan<Queued extends { id: string; op: string; payload: Record<string, unknown> }>(
   db: AppDatabase,
   queued: Queued,
 ): Queued {
@@ -105,8 +174,21 @@ export function withLatestPlan<Queued extends { op: string; payload: Record<stri
   const row = edit && storedRow(db, op, id);
   if (!edit || !row) return queued;
   const record = recordOf(op, row);
-  keep(db, id, { ...edit, sent: [...edit.sent, record] });
+  if (edit.tried !== queued.id) dropIncluded(db, id, queued.id);
+  keep(db, id, { ...edit, tried: queued.id, sent: [...edit.sent, { op: queued.id, record }] });
   return { ...queued, payload: { ...record } };
+}
+
+/**
+ * What later saves of the record have to say goes with this one: sent again, they would overtake others for nothing.
+ * Not with a second try, though, since the service may have taken the first.
+ */
+function dropIncluded(db: AppDatabase, id: string, op: string) {
+  const isDeletion = oneOf(outbox.op, ["plan.delete", "expense.delete", "checklist.delete"]);
+  if (db.select({ id: outbox.id }).from(outbox).where(isDeletion).get()) return; // it may come back after that
+  db.delete(outbox)
+    .where(and(isSaveOf(id), ne(outbox.id, op)))
+    .run();
 }
 
 /**
@@ -118,14 +200,21 @@ export function settleOwnEdit(db: AppDatabase, save: PlanSave, id: string): bool
   if (!edit || edit.sent.length > 0 || isQueued(db, id)) return false;
   const row = storedRow(db, save, id);
   forgetOwnEdits(db, [id]);
-  if (!row || !edit.known) return false;
+  const known = edit.versions.at(-1)?.record;
+  if (!row || !known) return false;
   const payload = { ...recordOf(save, row) };
-  if (isSameRecord(payload as PlanRecord, edit.known)) return false;
-  keep(db, id, edit);
+  if (isSameRecord(payload as PlanRecord, known)) return false;
   const { conversationId } = edit;
+  keep(db, id, edit);
   const now = Date.now();
   enqueueOp(db, { id: uuidv7(now), conversationId, op: save, payload, now });
   return true;
+}
+
+/** Somebody else has deleted it: a change that still waits here would bring it back. */
+export function giveUpOwnEdit(db: AppDatabase, id: string) {
+  const isKnown = editOf(db, id)?.versions.some(({ record }) => record !== null);
+  if (isKnown) db.delete(outbox).where(isSaveOf(id)).run();
 }
 
 export function forgetOwnEdits(db: AppDatabase, ids: string[]) {
@@ -151,8 +240,11 @@ export function forgetSentEdits(db: AppDatabase, conversationId: string) {
 }
 
 function isQueued(db: AppDatabase, id: string): boolean {
-  const isSave = and(like(outbox.op, "%.save"), sql`${outbox.payload} ->> '$.id' = ${id}`);
-  return db.select({ id: outbox.id }).from(outbox).where(isSave).get() !== undefined;
+  return db.select({ id: outbox.id }).from(outbox).where(isSaveOf(id)).get() !== undefined;
+}
+
+function isSaveOf(id: string) {
+  return and(like(outbox.op, "%.save"), sql`${outbox.payload} ->> '$.id' = ${id}`);
 }
 
 function editOf(db: AppDatabase, id: string): OwnEdit | null {

@@ -1,5 +1,7 @@
 import { expect, test } from "vitest";
 import { planExpenses, planItems, plans } from "../db/schema/places";
+import { outbox } from "../db/schema/queues";
+import { TransportError } from "../foundation/transportError";
 import type { ConversationEvent } from "../model/events";
 import { uuidv7 } from "../model/ids";
 import type { ChecklistItemView, ExpenseView, PlansResponse, PlanView } from "../model/plans";
@@ -148,7 +150,7 @@ function sharedPlan() {
   say.expense({});
   say.item({});
   const expense = () => phone.db.select().from(planExpenses).get()!;
-  return { ...phone, say, expense };
+  return { ...phone, tell, say, expense };
 }
 
 test("a correction that waits for a connection takes back nothing that others corrected meanwhile", async () => {
@@ -190,4 +192,97 @@ test("a save that overtook somebody else's on its way goes once more, with both,
   say.expense({ title: "Dinner" });
   await settled();
   expect([saves().length, expense().title]).toEqual([2, "Dinner"]);
+});
+
+test("a correction that somebody took back stays so, however it was told meanwhile", async () => {
+  const { engine, say, expense } = sharedPlan();
+  await settled();
+  engine.saveExpense({ ...EXPENSE, title: "Supper" }, EXPENSE); // waits for a connection
+  const wrong = { amountMinor: 9000, parts: [{ userId: ME, amountMinor: 9000 }] };
+  say.expense({ ...wrong, updatedAt: "2026-01-01T11:00:00.000Z" });
+  say.expense({ updatedAt: "2026-01-01T11:01:00.000Z" }, "01900000-0000-7000-8000-0000000000c3");
+  await settled();
+  expect(expense()).toMatchObject({ title: "Supper", amountMinor: EXPENSE.amountMinor });
+
+  say.expense({ ...wrong, updatedAt: "2026-01-01T12:00:00.000Z" });
+  say.expense({ updatedAt: "2026-01-01T12:00:05.000Z" }); // a slip of the same person's
+  await settled();
+  expect(expense()).toMatchObject({ title: "Supper", amountMinor: EXPENSE.amountMinor });
+});
+
+test("a plan in which somebody has paid something meanwhile keeps its currency here, too", async () => {
+  const { engine, db, transport, tell } = sharedPlan();
+  transport.become("open");
+  engine.savePlan({ ...PLAN, title: "Porto", currency: "USD" }, PLAN);
+  await settled();
+  tell({ type: "plan.saved", plan: { ...PLAN, title: "Porto", ...made }, created: false }, ME);
+  await settled();
+  expect(db.select().from(plans).get()).toMatchObject({ title: "Porto", currency: "EUR" });
+  expect(transport.requests.filter(({ type }) => type === "plan.save")).toHaveLength(1);
+  tell({ type: "plan.saved", plan: { ...PLAN, title: "Faro", ...made }, created: false });
+  await settled();
+  expect(db.select().from(plans).get()).toMatchObject({ title: "Faro" });
+});
+
+test("a correction that waits for a connection brings back nothing that others deleted meanwhile", async () => {
+  const { engine, queued, tell } = sharedPlan();
+  await settled();
+  engine.saveExpense({ ...EXPENSE, title: "Supper" }, EXPENSE);
+  const made = { ...EXPENSE, id: uuidv7() };
+  engine.saveExpense(made);
+  for (const expenseId of [EXPENSE.id, made.id])
+    tell({ type: "expense.deleted", expenseId, planId: PLAN.id });
+  await settled();
+  expect(queued().map(({ payload }) => payload.id)).toEqual([made.id]);
+});
+
+// The service takes a save once, by its ref: a second try changes nothing there, whatever it says by then.
+test.each([
+  ["what was written since goes by itself", false],
+  ["what others changed meanwhile goes back with a new one", true],
+])("after a save whose answer got lost, %s", async (_, isTold) => {
+  const { engine, clock, transport, say } = sharedPlan();
+  await settled();
+  const { answer } = transport;
+  transport.answer = () => {
+    throw new TransportError("timeout", "No answer");
+  };
+  transport.become("open");
+  engine.saveExpense({ ...EXPENSE, title: "Supper" }, EXPENSE);
+  await settled();
+  transport.answer = answer;
+  if (isTold) {
+    say.expense({ category: "food" });
+    say.expense({ title: "Supper" }, ME);
+  } else {
+    engine.saveExpense({ ...EXPENSE, title: "Supper", category: "food" }, { ...EXPENSE, title: "Supper" });
+  }
+  await clock.advance(10_000);
+  const saves = transport.requests.filter(({ type }) => type === "expense.save");
+  expect(saves.at(-1)).toMatchObject({ title: "Supper", category: "food" });
+  expect(saves.at(-1)!.ref).not.toBe(saves[0].ref);
+});
+
+test("plans of which events were missed are asked for until they are here, also by the next run", async () => {
+  let asked = 0;
+  const fetchPlans = async () => {
+    asked++;
+    throw new Error("No answer");
+  };
+  const first = testEngine({ fetchPlans });
+  first.engine.start();
+  first.engine.savePlan(PLAN);
+  first.transport.receive({ type: "events", conversationId: CHAT, events: [], hasMore: false, resync: true });
+  await settled();
+  first.engine.stop();
+  expect(asked).toBe(1);
+
+  const plan = { ...PLAN, title: "Porto", ...made };
+  const next = testEngine({ db: first.db, fetchPlans: async () => ({ ...NOTHING, plans: [plan] }) });
+  next.engine.start();
+  next.transport.become("open");
+  next.db.delete(outbox).run();
+  next.transport.receive({ type: "sync.done" });
+  await settled();
+  expect(next.db.select().from(plans).get()).toMatchObject({ title: "Porto" });
 });

@@ -1,8 +1,10 @@
-import { and, eq } from "drizzle-orm";
+import { and, eq, like } from "drizzle-orm";
 import { oneOf } from "../db/batches";
-import type { Transaction } from "../db/handle";
+import type { AppDatabase, Transaction } from "../db/handle";
 import { planExpenses, planItems, plans } from "../db/schema/places";
-import { type OutboxOp, outbox } from "../db/schema/queues";
+import { kv, type OutboxOp, outbox } from "../db/schema/queues";
+import { ApiError } from "../foundation/api";
+import { isPermanentError } from "../foundation/transportError";
 import { uuidv7 } from "../model/ids";
 import type { SaveChecklistItemInput, SaveExpenseInput, SavePlanInput } from "../model/plans";
 import {
@@ -19,6 +21,19 @@ import type { SyncContext } from "./dependencies";
 import { enqueueOp } from "./enqueueOp";
 import { forgetSentEdits, isUnchanged, noteOwnEdit, withOthersChanges } from "./ownPlanEdits";
 
+const OUTDATED = "outdatedPlans:";
+
+/** Of a chat that starts afresh. In the database, since the app may end before it has what was missed. */
+export function noteOutdatedPlans(db: AppDatabase, conversationId: string) {
+  forgetSentEdits(db, conversationId);
+  const isOfChat = eq(plans.conversationId, conversationId);
+  if (!db.select({ id: plans.id }).from(plans).where(isOfChat).get()) return;
+  db.insert(kv)
+    .values({ key: OUTDATED + conversationId, value: "" })
+    .onConflictDoNothing()
+    .run();
+}
+
 /** The plans of a chat, with their shared expenses and checklists. */
 export class PlanOps {
   /** The chats whose plans are here in full. Events keep them so. */
@@ -34,7 +49,7 @@ export class PlanOps {
     const plan = withOthersChanges("plan.save", stored, seen, written);
     if (seen && isUnchanged("plan.save", stored, plan)) return;
     this.change(plan.conversationId, "plan.save", { ...plan }, (tx, now) => {
-      noteOwnEdit(tx, "plan.save", plan);
+      noteOwnEdit(tx, "plan.save", plan.conversationId, plan);
       applyPlan(tx, { ...plan, ...this.stamps(stored, now) });
     });
   }
@@ -53,7 +68,7 @@ export class PlanOps {
     const expense = withOthersChanges("expense.save", stored, seen, written);
     if (seen && isUnchanged("expense.save", stored, expense)) return;
     this.change(conversationId, "expense.save", { ...expense }, (tx, now) => {
-      noteOwnEdit(tx, "expense.save", { ...expense, conversationId });
+      noteOwnEdit(tx, "expense.save", conversationId, expense);
       applyExpense(tx, { ...expense, conversationId, ...this.stamps(stored, now) });
     });
   }
@@ -76,7 +91,7 @@ export class PlanOps {
     if (seen && isUnchanged("checklist.save", stored, item)) return;
     const { done, ...record } = item;
     this.change(conversationId, "checklist.save", { ...item }, (tx, now) => {
-      noteOwnEdit(tx, "checklist.save", { ...item, conversationId });
+      noteOwnEdit(tx, "checklist.save", conversationId, item);
       // Who ticked it first stays named, whatever else is changed later.
       const doneBy = done ? (stored?.doneBy ?? this.context.meId) : null;
       const doneAt = done ? isoTime(stored?.doneAt ?? now) : null;
@@ -103,17 +118,29 @@ export class PlanOps {
 
   /** Events were missed that will not come again. */
   startAfresh(conversationId: string) {
-    const { db, account } = this.context;
     this.loaded.delete(conversationId);
-    account.planChanges++;
-    forgetSentEdits(db, conversationId);
-    const isOfChat = eq(plans.conversationId, conversationId);
-    if (!db.select({ id: plans.id }).from(plans).where(isOfChat).get()) return;
-    this.outdated.add(conversationId);
-    void this.loadPlans(conversationId).then(() => {
-      this.outdated.delete(conversationId);
-      this.context.outbox.releasePlans(conversationId);
-    });
+    this.context.account.planChanges++;
+    this.loadOutdated();
+  }
+
+  /** Also what an earlier connection, or an earlier run of the app, didn't get to. */
+  loadOutdated() {
+    const { db, log, outbox: queue, isStopped } = this.context;
+    const notes = db
+      .select({ key: kv.key })
+      .from(kv)
+      .where(like(kv.key, `${OUTDATED}%`))
+      .all();
+    for (const conversationId of notes.map(({ key }) => key.slice(OUTDATED.length))) {
+      if (this.outdated.has(conversationId)) continue;
+      this.outdated.add(conversationId);
+      this.loadPlans(conversationId)
+        .then(() => {
+          this.outdated.delete(conversationId);
+          if (!isStopped()) queue.releasePlans(conversationId);
+        })
+        .catch((error) => log("could not release what waited for plans", error)); // it goes a little later
+    }
   }
 
   /** Takes over what the service has. Never fails. */
@@ -123,19 +150,31 @@ export class PlanOps {
       while (!isStopped()) {
         const waiting = this.waitingOps(conversationId);
         const changes = account.planChanges;
-        const answer = await fetchPlans(conversationId);
+        const answer = await fetchPlans(conversationId).catch((error) => {
+          const isLeft = error instanceof ApiError && isPermanentError(error.code);
+          if (isLeft) this.forgetOutdated(conversationId);
+          throw error;
+        });
         if (isStopped()) return;
         // Changes still waiting here are left alone. One that was delivered meanwhile may be missing in the answer.
         const stillWaiting = new Set(this.waitingOps(conversationId));
         if (changes === account.planChanges && waiting.every((id) => stillWaiting.has(id))) {
           applyPlansResponse(db, conversationId, answer);
           this.loaded.add(conversationId);
+          this.forgetOutdated(conversationId);
           return;
         }
       }
     } catch (error) {
       log("could not load plans", { conversationId, error });
     }
+  }
+
+  private forgetOutdated(conversationId: string) {
+    this.context.db
+      .delete(kv)
+      .where(eq(kv.key, OUTDATED + conversationId))
+      .run();
   }
 
   private findPlan(planId: string) {

@@ -17,10 +17,18 @@ export function withChanges<Entry extends PlanRecord>(
   before: Entry | null,
   after: Entry,
 ): Entry {
-  if (!before) return after;
-  const changed = fieldsOf(after).filter((fields) => fields.some((field) => differs(before, after, field)));
-  const taken = changed.flat().map((field) => [field, after[field as keyof Entry]]);
-  return { ...latest, ...Object.fromEntries(taken) };
+  return before ? withFields(latest, after, changedFields(before, after)) : after;
+}
+
+export function withFields<Entry extends PlanRecord>(record: Entry, other: Entry, fields: string[]): Entry {
+  return { ...record, ...Object.fromEntries(fields.map((field) => [field, other[field as keyof Entry]])) };
+}
+
+/** With those that belong to them. */
+export function changedFields(before: PlanRecord, after: PlanRecord): string[] {
+  return fieldsOf(after)
+    .filter((fields) => fields.some((field) => differs(before, after, field)))
+    .flat();
 }
 
 export function isSameRecord(one: PlanRecord, other: PlanRecord): boolean {

@@ -5,6 +5,7 @@ import type { ConversationView } from "../model/views";
 import type { SyncAccount } from "./account";
 import { lowerMarks } from "./applyConversations";
 import { noteMissed } from "./missedHistory";
+import { noteOutdatedPlans } from "./planOps";
 import { sendAgain } from "./sendAgain";
 
 /**
@@ -17,11 +18,13 @@ export function startAfresh(
   conversationId: string,
   view: ConversationView | undefined,
   account: SyncAccount,
+  wentBack = view !== undefined,
 ) {
   account.heldChanges.forget(conversationId);
   db.transaction((tx) => {
-    if (view) takeBack(tx, view, account);
+    if (view && wentBack) takeBack(tx, view, account);
     noteMissed(tx, conversationId);
+    noteOutdatedPlans(tx, conversationId);
     tx.update(conversations)
       .set({ cursorSeq: sql`${conversations.lastSeq}`, oldestSeq: null, historyComplete: false })
       .where(eq(conversations.id, conversationId))
@@ -32,9 +35,7 @@ export function startAfresh(
 
 /** The numbers after the service's last one will come again, for other events. */
 function takeBack(tx: Transaction, { id, lastSeq }: ConversationView, account: SyncAccount) {
-  const isAhead = and(eq(conversations.id, id), gt(conversations.cursorSeq, lastSeq));
-  const { changes } = tx.update(conversations).set({ lastSeq }).where(isAhead).run();
-  if (changes === 0) return;
+  tx.update(conversations).set({ lastSeq }).where(eq(conversations.id, id)).run();
   const isLost = and(eq(messages.conversationId, id), gt(messages.seq, lastSeq));
   // The next events get the same numbers, and with them the same ids for their notices.
   tx.delete(messages)
