@@ -227,6 +227,21 @@ describe("after a connection opens", () => {
     expect(queued()).toEqual([]);
   });
 
+  test("an own message that the service lost goes again, also where earlier events never came", async () => {
+    const { transport, engine, db } = started({ fetchHistory: async () => history() });
+    transport.answer = () => ({ seq: 3 });
+    const content = { type: "text", text: "Hello" };
+    const id = engine.sendMessage({ conversationId: CHAT, kind: "text", content });
+    await settled();
+    expect([cursor(db), transport.requests.length]).toEqual([0, 1]);
+
+    transport.become("closed");
+    transport.become("open");
+    transport.receive(snapshot([view(2)]));
+    await settled();
+    expect(transport.requests).toMatchObject([{ id }, { id }]);
+  });
+
   test("a resync brings back all that was missed, however much it is and however often it is interrupted", async () => {
     const app = testEngine();
     setCursor(app.db, 250);
@@ -291,6 +306,20 @@ describe("after a connection opens", () => {
       expect(stored.filter(({ status }) => status === "failed")).toHaveLength(6 - sent);
     },
   );
+
+  test("old messages that the service no longer keeps are not sent again", async () => {
+    const { transport, db } = started({
+      fetchHistory: async () => ({ ...history(message(3), message(4)), hasMore: false }),
+    });
+    transport.receive(page([1, 2, 3].map((seq) => said(seq, { senderId: seq < 3 ? ME : ANNA }))));
+    await settled();
+    transport.receive(snapshot([view(4)]));
+    transport.receive(page([], { resync: true }));
+    await settled();
+    expect(stored(db)).toMatchObject({ cursorSeq: 4, historyComplete: true });
+    expect(transport.requests).toEqual([]);
+    expect(db.select().from(messages).where(eq(messages.status, "sent")).all()).toHaveLength(4);
+  });
 
   test("a phone that was just signed in counts all that is unread", async () => {
     const { db } = openDatabase(":memory:");

@@ -27,8 +27,17 @@ export function findLost(
   );
   const upToSeq = chat.oldestSeq === null ? chat.cursorSeq : chat.oldestSeq - 1;
   const [first] = page.messages;
-  const fromSeq = (page.hasMore && first?.seq) || 0; // the last page tells of all that is older, too
   const { id, seq } = messages;
+  const isFirstAsBefore =
+    first &&
+    tx
+      .select({ id })
+      .from(messages)
+      .where(and(eq(id, first.id), eq(seq, first.seq)))
+      .get() !== undefined;
+  // The last page tells of all that is older, too. But what stood below a message that is still in its place was not
+  // lost with a state of the service: it keeps nothing that old.
+  const fromSeq = page.hasMore || isFirstAsBefore ? (first?.seq ?? 0) : 0;
   const stored = tx
     .select({ id, seq })
     .from(messages)
