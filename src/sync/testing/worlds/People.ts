@@ -76,6 +76,11 @@ export class People {
     this.note(this.planEntries, key, phone, result);
   }
 
+  /** What was written in it goes with it, also when somebody else brings it back. */
+  forgetPlan(id: string) {
+    for (const key of this.planEntries.keys()) if (key.startsWith(`${id} `)) this.planEntries.delete(key);
+  }
+
   takeRefusal(messageId: string) {
     this.refused.add(messageId);
     this.doubt(messageId);

@@ -10,7 +10,7 @@ import {
   seenOn,
   storedThere,
   toldTo,
-  viewFor,
+  wasEditedWithout,
 } from "./seen";
 import type { World } from "./World";
 
@@ -47,14 +47,11 @@ export function differences(world: World): string[] {
         people.refused.has(id) ||
         (restores > 0 && truth.has(id)) ||
         (!there.isIn && truth.get(id)?.text === DELETED);
-      // What was edited while they were out of the chat is sealed for the others.
-      const me = viewFor(world, phone.userId, chat).members.find(({ userId }) => userId === phone.userId);
-      const wasAway = (id: string) => (truth.get(id)?.editedAt ?? "9") < (me?.joinedAt ?? "");
       // Who left doesn't hear what is taken away later.
       const mayDiffer = ({ id, text, reactions }: Seen, own: Seen) =>
         forgotten.has(`change of ${id} on ${phone.name}`) ||
         (own.text === DELETED && forgotten.has(`deletion of ${id}`)) ||
-        wasAway(id) ||
+        wasEditedWithout(world, phone.userId, chat, id) ||
         (lacksReactions && text === own.text && own.reactions.every((one) => reactions.includes(one))) ||
         (!there.isIn && (text === DELETED || text === own.text || people.deletions.has(id))) ||
         (hasDropped && people.texts.get(id)?.phone === null) ||

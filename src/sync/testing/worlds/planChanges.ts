@@ -28,6 +28,7 @@ export type PlanOperation = keyof typeof PLAN_OPERATIONS;
 const NEW_ONES = 0.4;
 const CHANGED_PARTS = 0.4;
 const DAY = "2026-01-01";
+const FEW_VALUES = ["done", "paidBy", "assigneeId"];
 const [HERE, GONE] = ["here", "gone"];
 
 type Parts = Record<string, unknown>;
@@ -48,6 +49,7 @@ export function changePlans(
   if (!isEverybodyHere) return;
   const pick = <Row>(rows: Row[]) => (rows.length > 0 ? chance.pick(rows) : undefined);
   const does = (id: string, result: string, change: () => void) => {
+    if (result === GONE) people.forgetPlan(id);
     people.notePlan(id, phone, null); // the app may die of it
     change();
     people.notePlan(id, phone, result);
@@ -64,7 +66,8 @@ export function changePlans(
     const id = seen?.id ?? uuidv7();
     const note = (isDone: boolean) => {
       for (const [field, value] of Object.entries(changes)) {
-        const before = JSON.stringify(seen?.[field as keyof Input]);
+        // That somebody saw an item open, or Ben as the payer, doesn't tell whose word they saw.
+        const before = FEW_VALUES.includes(field) ? undefined : JSON.stringify(seen?.[field as keyof Input]);
         people.notePlan(`${id} ${field}`, phone, isDone ? JSON.stringify(value) : null, before);
       }
     };

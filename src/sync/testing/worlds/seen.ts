@@ -71,8 +71,7 @@ export function storedThere(world: World) {
     messages.map((message) => {
       const own = reactions.filter(({ messageId }) => messageId === message.id);
       const { text } = seen(message, opened(world, message));
-      const { seq, editedAt } = message;
-      return [message.id, { text, reactions: namesOf(world, own), seq, editedAt }];
+      return [message.id, { text, reactions: namesOf(world, own), seq: message.seq }];
     }),
   );
 }
@@ -92,6 +91,15 @@ export function chatToldTo(world: World, { userId }: Phone, chat: string) {
 
 export function viewFor({ setting }: World, userId: string, chat: string): ConversationView {
   return conversationView(setting.host.store, chat, userId);
+}
+
+/** Edited while this person was out of the chat: that is sealed for the others. */
+export function wasEditedWithout(world: World, userId: string, chat: string, messageId: string): boolean {
+  const { store } = world.setting.host;
+  const me = viewFor(world, userId, chat).members.find((member) => member.userId === userId);
+  const message = store.first<MessageRow>("select * from messages where id = ?", messageId);
+  const editedAt = message && messageView(message).editedAt;
+  return Boolean(me && editedAt && editedAt < me.joinedAt);
 }
 
 type Details = Pick<ConversationView, "name" | "markedUnread"> & {
