@@ -36,3 +36,15 @@ test("a phone has two accounts, and a tap on a notification brings in the one th
   await ana.press(/Are you there\?/);
   await ana.see("Ben, details");
 });
+
+test("a change of accounts waits for what was just written", async () => {
+  phones.controls!.rule({ match: "message.send", delayMs: 4000 });
+  await ben.write("Message", "See you there");
+  await ben.press("Send");
+  ben.phone.pressBack();
+  await ben.openTab("Settings");
+  await ben.press(/^Accounts/);
+  await ben.press("Add account");
+  // Nothing stays behind, so nothing is said about it.
+  await register(new Person("Dora", ben.phone), phones.url);
+});
