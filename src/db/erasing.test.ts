@@ -65,7 +65,7 @@ test("the first start after an update takes along what the older version left", 
   const name = join(folder, "old.db");
   const connection = openConnection(name);
   const old = handleOver(() => connection);
-  migrateNow(old, MIGRATIONS);
+  migrateNow(connection, old, MIGRATIONS);
   for (const id of ["gone", "kept"]) addMessage(old, id, 1, { content: { text: SECRET + id } });
   ftsIndex(old, new Map(["gone", "kept"].map((id) => [id, SECRET + id])));
   old.run(sql`delete from messages_fts where message_id = 'gone'`);

@@ -34,12 +34,17 @@ function emptyLog(db: AppDatabase) {
   db.run(sql`PRAGMA wal_checkpoint(TRUNCATE)`);
 }
 
-/** For a database that was emptied: the file shrinks to what is left, and nothing older stays in it or beside it. */
-export function shrinkFiles(db: AppDatabase) {
+/**
+ * For a database that was emptied: the file shrinks to what is left, and nothing older stays in it or beside it. On a
+ * full disk it can't shrink, and the answer is false.
+ */
+export function shrinkFiles(db: AppDatabase): boolean {
+  let hasShrunk = true;
   try {
     db.run(sql`VACUUM`);
   } catch {
-    // It only matters for what was deleted before the app overwrote deleted rows. The next wipe tries again.
+    hasShrunk = false; // it only matters for what was deleted before the app overwrote deleted rows
   }
   emptyLog(db);
+  return hasShrunk;
 }

@@ -1,6 +1,6 @@
 import { is, sql } from "drizzle-orm";
 import { getTableConfig, SQLiteTable } from "drizzle-orm/sqlite-core";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { openConnection } from "../platform/database";
 import { type AppDatabase, handleOver } from "./handle";
 import { MIGRATIONS, type MigrationSet, migrateNow } from "./migrations";
@@ -132,6 +132,17 @@ test("a migration that breaks off leaves nothing, and runs whole the next time",
   expect(db.all(sql`SELECT 1 FROM __drizzle_migrations`)).toHaveLength(MIGRATIONS.journal.entries.length);
 });
 
+test("a new file gets them all in one transaction: somebody waits for the first page", () => {
+  const connection = openConnection(":memory:");
+  const run = vi.spyOn(connection, "run");
+  migrateNow(
+    connection,
+    handleOver(() => connection),
+    MIGRATIONS,
+  );
+  expect(run.mock.calls.filter(([statement]) => /^begin/i.test(statement))).toHaveLength(1);
+});
+
 test("what belongs to a message, chat or moment goes with it", () => {
   const { db } = openDatabase(":memory:");
   const count = (table: string) => db.get<{ n: number }>(sql.raw(`SELECT count(*) AS n FROM ${table}`)).n;
@@ -184,8 +195,8 @@ function hasQuickSearch(db: AppDatabase) {
 function databaseAt(lastMigration: number): { db: AppDatabase; migrate: (set: MigrationSet) => void } {
   const connection = openConnection(":memory:");
   const db = handleOver(() => connection);
-  migrateNow(db, upTo(lastMigration));
-  return { db, migrate: (set) => migrateNow(db, set) };
+  migrateNow(connection, db, upTo(lastMigration));
+  return { db, migrate: (set) => migrateNow(connection, db, set) };
 }
 
 function upTo(last: number): MigrationSet {

@@ -1,6 +1,7 @@
 import { sql } from "drizzle-orm";
+import type { DatabaseConnection } from "../platform/databaseContract";
 import { DatabaseError } from "./DatabaseError";
-import type { AppDatabase } from "./handle";
+import { type AppDatabase, databaseErrorFrom } from "./handle";
 import { MIGRATION_STEPS } from "./migrationSteps";
 
 export type MigrationSet = {
@@ -37,11 +38,16 @@ export const MIGRATIONS: MigrationSet = {
 };
 
 /** Brings a database up to date. A migration that fails leaves nothing behind and stops the rest. */
-export function migrateNow(db: AppDatabase, { journal, migrations }: MigrationSet) {
+export function migrateNow(
+  connection: DatabaseConnection,
+  db: AppDatabase,
+  { journal, migrations }: MigrationSet,
+) {
   const steps = journal.entries.map(({ idx, tag, when, canWait }) => {
     const text = migrations[keyOf(idx)];
     if (!text) throw new Error(`Missing migration: ${tag}`);
-    return { when, canWait, statements: text.split("--> statement-breakpoint") };
+    const note = `INSERT INTO __drizzle_migrations (hash, created_at) VALUES ('', ${when})`;
+    return { when, canWait, sql: `${text.replaceAll("--> statement-breakpoint", ";")};\n${note};` };
   });
 
   // The query builder's own table for this, in its form, so that its tools understand the file.
@@ -51,24 +57,23 @@ export function migrateNow(db: AppDatabase, { journal, migrations }: MigrationSe
   const received = db.all<{ when: number }>(sql`SELECT created_at AS "when" FROM __drizzle_migrations`);
   const done = new Set(received.map((row) => row.when));
 
-  for (const { when, canWait, statements } of steps) {
-    if (done.has(when)) continue;
+  const missing = steps.filter(({ when }) => !done.has(when));
+  // A new file gets them all in one go: somebody who was never here waits for it before an empty page.
+  const batches = done.size === 0 ? [missing] : missing.map((step) => [step]);
+  for (const batch of batches) {
     try {
-      db.transaction((tx) => {
-        for (const statement of statements) tx.run(sql.raw(statement));
-        tx.run(sql`INSERT INTO __drizzle_migrations (hash, created_at) VALUES ('', ${when})`);
-      });
-    } catch (error) {
-      if (canWait && error instanceof DatabaseError && error.failure === "full") continue;
+      db.transaction(() => connection.exec(batch.map((step) => step.sql).join("\n")));
+    } catch (cause) {
+      const error = databaseErrorFrom(cause);
+      if (error.failure === "full" && batch.every(({ canWait }) => canWait)) continue;
       throw asDamage(error);
     }
   }
 }
 
 /** These statements suit every sound file: one that refuses them is not what its own list of migrations says. */
-function asDamage(error: unknown) {
-  const isRefused = error instanceof DatabaseError && error.failure === "other";
-  return isRefused ? new DatabaseError("damaged", error.message) : error;
+function asDamage(error: DatabaseError) {
+  return error.failure === "other" ? new DatabaseError("damaged", error.message) : error;
 }
 
 function keyOf(idx: number) {

@@ -13,9 +13,9 @@ export function openDatabase(name: string): { db: AppDatabase; close: () => void
 }
 
 export function prepareConnection(connection: DatabaseConnection, db: AppDatabase) {
-  connection.exec("PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL; PRAGMA foreign_keys = ON;");
-  // Otherwise what was deleted stays readable in the file until something else is written over it.
-  connection.exec("PRAGMA secure_delete = ON");
-  migrateNow(db, MIGRATIONS);
+  // Without "secure_delete", what was deleted stays readable in the file until something else is written over it.
+  connection.exec(`PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL; PRAGMA foreign_keys = ON;
+    PRAGMA secure_delete = ON;`);
+  migrateNow(connection, db, MIGRATIONS);
   eraseRemovedWords(db);
 }

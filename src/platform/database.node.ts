@@ -44,7 +44,10 @@ export function openConnection(name: string): DatabaseConnection {
       }
       return outcome;
     },
-    exec: (sql: string) => database.exec(sql),
+    exec(sql: string) {
+      written = new Set(); // or the statement prepared last would count as writing all this
+      database.exec(sql);
+    },
     close: () => database.close(),
   } as DatabaseConnection;
 }

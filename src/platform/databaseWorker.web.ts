@@ -17,8 +17,10 @@ export type WorkerNotice =
 
 type OpenFile = { database: Database; statements: StatementCache<PreparedStatement> };
 
-/** Three accounts, each with its database and up to two files beside it, and some to spare. */
-const MAX_FILES = 12;
+/** For one more account: its database, up to two files beside it, and one that SQLite may make for a moment. */
+const SPARE_FILES = 4;
+/** Each takes its time to make, and at the first start somebody waits for it. The next one shall find enough, too. */
+const FIRST_FILES = SPARE_FILES + 2;
 const LOCK = "tolvex-database";
 /** A page that reloads finds its old worker still closing; only a wait beyond that means another tab. */
 const OTHER_TAB_AFTER_MS = 1000;
@@ -77,10 +79,10 @@ async function loadSqlite() {
   const load = initSqlite as (options: { locateFile: () => string }) => ReturnType<typeof initSqlite>;
   sqlite = await load({ locateFile: () => wasmUrl });
   pool = await sqlite.installOpfsSAHPoolVfs({
-    initialCapacity: MAX_FILES,
+    initialCapacity: FIRST_FILES,
     preserveOnInitFailure: true, // otherwise one failed start deletes every database
   });
-  await pool.reserveMinimumCapacity(MAX_FILES); // a page that was left at its first start made only some of them
+  await pool.reserveMinimumCapacity(pool.getFileCount() + SPARE_FILES);
 }
 
 function answer(request: DatabaseRequest): DatabaseAnswer {

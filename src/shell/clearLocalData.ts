@@ -1,4 +1,4 @@
-import { ne } from "drizzle-orm";
+import { eq, ne } from "drizzle-orm";
 import type { SQLiteTable } from "drizzle-orm/sqlite-core";
 import { shrinkFiles } from "../db/erasing";
 import type { AppDatabase } from "../db/handle";
@@ -64,12 +64,20 @@ const TABLES: readonly SQLiteTable[] = [
   restoredMarks,
 ];
 
+/** Until the files have shrunk, too: after a crash or on a full disk, the next wipe finds this and makes up for it. */
+const UNSHRUNK = "unshrunk";
+
 /** All that the database holds of an account, or nothing when that fails. The language is the phone's. */
 export function clearLocalData(db: AppDatabase) {
-  db.transaction((tx) => {
-    for (const table of TABLES) tx.delete(table).run();
-    tx.delete(kv).where(ne(kv.key, LANGUAGE_KEY)).run();
+  const hadRows = db.transaction((tx) => {
+    const isAccounts = ne(kv.key, LANGUAGE_KEY);
+    const deletions = [...TABLES.map((table) => tx.delete(table)), tx.delete(kv).where(isAccounts)];
+    const rows = deletions.reduce((count, deletion) => count + deletion.run().changes, 0);
+    if (rows === 0) return false;
     ftsClear(tx);
+    tx.insert(kv).values({ key: UNSHRUNK, value: "" }).run();
+    return true;
   });
-  shrinkFiles(db);
+  // Each start without an account comes here, also the very first one, with somebody waiting for it.
+  if (hadRows && shrinkFiles(db)) db.delete(kv).where(eq(kv.key, UNSHRUNK)).run();
 }

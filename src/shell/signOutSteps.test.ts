@@ -66,6 +66,25 @@ test("the wipe leaves no table out, and keeps the language", () => {
   expect(db.select().from(kv).all()).toEqual([{ key: LANGUAGE_KEY, value: "es" }]);
 });
 
+test("only files that held something shrink, at the next wipe if this one was cut off", () => {
+  const { db } = openDatabase(":memory:");
+  const hasFreePages = () =>
+    db.get<{ n: number }>(sql`select freelist_count as n from pragma_freelist_count`).n > 0;
+  expect(hasFreePages()).toBe(true);
+  clearLocalData(db);
+  expect(hasFreePages()).toBe(true);
+
+  db.insert(kv).values({ key: "draft", value: "words" }).run();
+  vi.spyOn(db, "run").mockImplementationOnce(() => {
+    throw new Error("Disk full");
+  });
+  clearLocalData(db);
+  expect(hasFreePages()).toBe(true);
+  clearLocalData(db);
+  expect(hasFreePages()).toBe(false);
+  expect(db.select().from(kv).all()).toEqual([]);
+});
+
 function accountTables(db: AppDatabase) {
   const tables = db.all<{ name: string }>(sql`select name from sqlite_master where type = 'table'`);
   const names = tables.map(({ name }) => name).filter((name) => !name.startsWith("sqlite_"));
