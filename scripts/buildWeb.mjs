@@ -32,7 +32,7 @@ export async function buildWeb() {
 }
 
 export async function exportFor(platform, folder, ...options) {
-  if (platform === "web") copyMapWorker();
+  if (platform === "web") writePublicFiles();
   const args = ["export", "-p", platform, "--output-dir", folder, ...options];
   await run(projectNode(), ["node_modules/expo/bin/cli", ...args], {
     quiet: true,
@@ -41,11 +41,16 @@ export async function exportFor(platform, folder, ...options) {
   if (platform === "web") listParts(resolve(root, folder));
 }
 
-/** The part of the map that draws beside the page. It can't be bundled, and has to lie at an address of its own. */
-export function copyMapWorker() {
-  const name = "maplibre-gl-worker.mjs";
-  mkdirSync(join(root, "public"), { recursive: true });
-  copyFileSync(join(root, "node_modules/maplibre-gl/dist", name), join(root, "public", name));
+/** What can't be bundled: the page itself, and the part of the map that draws beside it. */
+export function writePublicFiles() {
+  const folder = join(root, "public");
+  mkdirSync(folder, { recursive: true });
+  const worker = "maplibre-gl-worker.mjs";
+  copyFileSync(join(root, "node_modules/maplibre-gl/dist", worker), join(folder, worker));
+  // The mark stands in the page, so that it is there before anything else is fetched.
+  const mark = readFileSync(join(root, "assets/art/app/favicon.svg"), "base64");
+  const page = readFileSync(join(root, "src/shell/startup/page.html"), "utf8");
+  writeFileSync(join(folder, "index.html"), page.replace("%MARK%", `data:image/svg+xml;base64,${mark}`));
 }
 
 /** For pages that fetch them before they are needed. */

@@ -1,12 +1,12 @@
 // npm run dev: the app with fast refresh, behind the service. The development server itself listens elsewhere.
-import { copyMapWorker } from "./buildWeb.mjs";
+import { writePublicFiles } from "./buildWeb.mjs";
 import { ensureInstalled, projectNode, run } from "./toolchain.mjs";
 
 const port = process.env.PORT ?? "4800";
 const pagesPort = process.env.PAGES_PORT ?? "8081";
 
 await ensureInstalled();
-copyMapWorker();
+writePublicFiles();
 const children = [];
 const onSpawn = (child) => children.push(child);
 for (const signal of ["SIGINT", "SIGTERM"])

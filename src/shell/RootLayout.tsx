@@ -1,5 +1,4 @@
 import { ThemeProvider, usePathname } from "expo-router";
-import * as SplashScreen from "expo-splash-screen";
 import { setBackgroundColorAsync } from "expo-system-ui";
 import { useEffect, useMemo, useState } from "react";
 import { StatusBar } from "react-native";
@@ -9,6 +8,7 @@ import { setCrashScreen } from "../foundation/crashReports";
 import { watchChatLock } from "../locks/chatLock";
 import { GestureRoot } from "../platform/GestureRoot";
 import { KeyboardProvider } from "../platform/KeyboardProvider";
+import { splashScreen } from "../platform/splashScreen";
 import { AskHost } from "../ui/AskHost";
 import { ConfettiHost } from "../ui/Confetti";
 import { Colors } from "../ui/colors";
@@ -27,11 +27,6 @@ import { DesktopFrame } from "./DesktopFrame";
 import { navigationTheme } from "./navigationTheme";
 import { useDatabaseFailures } from "./useDatabaseFailures";
 import { type SignedInApp, useSignedInApp } from "./useSignedInApp";
-
-const SPLASH_FADE_MS = 320;
-
-SplashScreen.preventAutoHideAsync().catch(() => {}); // without it the app shows itself a little early
-SplashScreen.setOptions({ duration: SPLASH_FADE_MS, fade: true });
 
 /** Stays mounted for the whole run of the app. */
 export function RootLayout() {
@@ -57,7 +52,7 @@ export function RootLayout() {
   const hasEngineStarted = account !== null || isReadable;
   const stage = bootStage({ isDatabaseOpen: !problem, auth, areFontsReady, hasEngineStarted });
   useEffect(() => {
-    if (stage !== "waiting") SplashScreen.hide();
+    if (stage !== "waiting") splashScreen.hide();
   }, [stage]);
 
   if (problem) return <DatabaseProblem problem={problem} onTried={setProblem} />;

@@ -36,4 +36,5 @@ export function openChatsFirst(): Promise<void> | null {
 export function noteChatsDrawn() {
   const whenIdle = window.requestIdleCallback ?? requestAnimationFrame;
   requestAnimationFrame(() => whenIdle(endDrawing));
+  __prefetchImport("../routes/chat/[id]/index"); // on a slow line, the first chat would open to an empty page
 }

@@ -5,21 +5,37 @@ import { Inter_600SemiBold } from "@expo-google-fonts/inter/600SemiBold";
 import { Inter_700Bold } from "@expo-google-fonts/inter/700Bold";
 import { Unbounded_600SemiBold } from "@expo-google-fonts/unbounded/600SemiBold";
 import { Unbounded_700Bold } from "@expo-google-fonts/unbounded/700Bold";
-import { useFonts } from "expo-font";
+import { FontDisplay, useFonts } from "expo-font";
+import { useEffect, useState } from "react";
+import { LONGEST_FONT_WAIT } from "../platform/fontWait";
 
 /** By the names that `Fonts` and the icons use. */
 const FONT_FILES = {
-  Inter_400Regular,
-  Inter_500Medium,
-  Inter_600SemiBold,
-  Inter_700Bold,
-  Unbounded_600SemiBold,
-  Unbounded_700Bold,
+  ...readableAtOnce({
+    Inter_400Regular,
+    Inter_500Medium,
+    Inter_600SemiBold,
+    Inter_700Bold,
+    Unbounded_600SemiBold,
+    Unbounded_700Bold,
+  }),
   ...Ionicons.font,
 };
 
 /** True also when they failed to load: the app then starts with the system's fonts. */
 export function useFontsReady(): boolean {
   const [areLoaded, error] = useFonts(FONT_FILES);
-  return areLoaded || error !== null;
+  const [hasWaited, setWaited] = useState(false);
+  useEffect(() => {
+    if (LONGEST_FONT_WAIT === Number.POSITIVE_INFINITY) return;
+    const timer = setTimeout(() => setWaited(true), LONGEST_FONT_WAIT);
+    return () => clearTimeout(timer);
+  }, []);
+  return areLoaded || hasWaited || error !== null;
+}
+
+/** Otherwise a browser hides texts until their font has come. */
+function readableAtOnce(files: Record<string, number>) {
+  const entries = Object.entries(files).map(([name, uri]) => [name, { uri, display: FontDisplay.SWAP }]);
+  return Object.fromEntries(entries);
 }

@@ -1,4 +1,3 @@
-import "./startPage.css";
 import { WEB_ORIGIN } from "../../foundation/config";
 import { setLanguage, t } from "../../foundation/i18n";
 import { fetchSpanish } from "../../foundation/spanish";
@@ -29,6 +28,7 @@ export async function startPage() {
   reloadWhenOutdated();
   waitForParts(sayOffline);
   const startup = import("./startup"); // most of the code comes while the storage opens
+  startup.then(fetchFirstPages, () => {}); // its failure shows below
   let notice: HTMLElement | undefined;
   await startDatabases(() => {
     notice = showNotice(t("Tolvex is open in another tab. It continues here when you close that one."));
@@ -39,12 +39,22 @@ export async function startPage() {
   setTimeout(() => fetchPartsAhead().catch(() => {}), PARTS_AHEAD_AFTER_MS); // else each comes when it is needed
 }
 
+/** What isn't there when the router asks for it appears 0.3 s late: so long React waits between two changes of a page. */
+function fetchFirstPages() {
+  __prefetchImport("../../routes/_layout");
+  __prefetchImport("../../routes/index");
+  __prefetchImport("../../routes/(tabs)/_layout");
+  __prefetchImport("../../routes/(tabs)/chats/_layout");
+  __prefetchImport("../../routes/(auth)/_layout");
+  __prefetchImport("../../routes/(auth)/welcome");
+}
+
 /** With nothing that is fetched for it: that would be waited for, too. */
 function sayOffline() {
   toast(t("Could not reach the server. Check your connection."), "error");
 }
 
-/** In the middle of the page, while the app is not there. */
+/** Below the mark, while the app is not there. */
 function showNotice(text: string) {
   const notice = document.createElement("p");
   notice.className = "notice";

@@ -1,0 +1,2 @@
+/** A part of the page itself: all else comes later. */
+export const splashScreen = { hide: () => document.getElementById("splash")?.remove() };
