@@ -26,6 +26,17 @@ beforeAll(async () => {
 });
 afterAll(() => app.close());
 
+test("the Tab key leads from the field past the messages to the header", async () => {
+  await ana.getByText("Messages here are end-to-end encrypted.").waitFor();
+  await ana.getByLabel("Message", { exact: true }).focus();
+  const passed = new Set<string | null>();
+  for (let presses = 0; presses < 12; presses++) {
+    await ana.keyboard.press("Shift+Tab");
+    passed.add(await ana.evaluate(() => document.activeElement?.getAttribute("aria-label") ?? null));
+  }
+  expect([...passed]).toContain("Ben, details");
+});
+
 test("each sees what the other answers, changes, marks and takes back", async () => {
   await choose(ben, "Are you coming on Saturday?", "Reply");
   await say(ben, "Yes, at nne");
@@ -113,6 +124,12 @@ test("the second tap of a double one means the button, not what has opened in it
   await press(ana, "15 minutes later");
   await ana.getByRole("button", { name: /^Send · Tomorrow/ }).waitFor();
   await ana.keyboard.press("Escape");
+
+  // Anywhere else a press counts, however quick the hand is.
+  await tapTwice(ana.getByRole("button", { name: "Attach" }), "Countdown");
+  await ana.getByLabel("What are we counting down to?").waitFor();
+  await ana.keyboard.press("Escape");
+  await ana.getByLabel("Message", { exact: true }).fill("");
 });
 
 test("a message counts as read once somebody looks", async () => {
@@ -183,22 +200,33 @@ async function securityCode(page: Page, name: string) {
   return page.getByLabel(/^Security code: /).getAttribute("aria-label");
 }
 
-/** The second time as soon as another button lies there. */
-async function tapTwice(button: Locator) {
-  await button.evaluate(async (first: HTMLElement) => {
-    const { x, y, width, height } = first.getBoundingClientRect();
-    const [left, top] = [x + width / 2, y + height / 2];
+/** Taps it, and again as soon as another button lies there, or in that moment the button of this name. */
+async function tapTwice(button: Locator, second?: string) {
+  await button.evaluate(async (first: HTMLElement, name) => {
+    const middleOf = (element: Element) => {
+      const { x, y, width, height } = element.getBoundingClientRect();
+      return { clientX: x + width / 2, clientY: y + height / 2 };
+    };
+    const place = middleOf(first);
     const liesThere = (other: Element) => {
       const { x, y, right, bottom } = other.getBoundingClientRect();
-      return (
-        other !== first && other.ariaLabel !== "Close" && x < left && left < right && y < top && top < bottom
-      );
+      const { clientX, clientY } = place;
+      const isUnder = x < clientX && clientX < right && y < clientY && clientY < bottom;
+      return other !== first && other.ariaLabel !== "Close" && isUnder;
     };
-    const others = () => [...document.querySelectorAll("[role=dialog] [role=button]")];
-    first.click();
-    while (!others().some(liesThere)) await new Promise(requestAnimationFrame);
-    (document.elementFromPoint(left, top) as HTMLElement).click();
-  });
+    const isMeant = (other: Element) => (name ? other.ariaLabel === name : liesThere(other));
+    const tap = (element: Element, at: typeof place) => {
+      const touch = { ...at, bubbles: true, cancelable: true, detail: 1 };
+      for (const part of ["pointerdown", "pointerup", "click"]) {
+        element.dispatchEvent(new PointerEvent(part, touch));
+      }
+    };
+    tap(first, place);
+    const found = () => [...document.querySelectorAll("[role=dialog] [role=button]")].find(isMeant);
+    while (!found()) await new Promise(requestAnimationFrame);
+    if (name) tap(found()!, middleOf(found()!));
+    else tap(document.elementFromPoint(place.clientX, place.clientY)!, place);
+  }, second);
 }
 
 /** Windows that stand beside each other can all be seen, but one alone is in use. */

@@ -49,7 +49,7 @@ test("a killed app finds everything again", async () => {
 test("a row of the list moves aside, and its sheet is pulled away", async () => {
   ben.phone.pressBack();
   await ben.drag(/^Ana /, -160, 0);
-  await ben.press("More");
+  await ben.tapTwice("More", "Mute notifications"); // the second tap was meant for the row, too
   await ben.see("Mute notifications");
   await ben.drag("Mute notifications", 0, 200);
   await ben.seeNoMore("Mute notifications");

@@ -1,5 +1,6 @@
 import { Pressable, StyleSheet, Text, View } from "react-native";
 import { isJsonObject } from "../model/json";
+import { ROW_FOCUS } from "../platform/RowKeys";
 import { formatTime } from "../ui/dates";
 import { Icon } from "../ui/Icon";
 import { Fonts, Radius, Spacing, useTheme } from "../ui/theme";
@@ -30,7 +31,7 @@ export function SystemNotice({ row, usersById, meId, onOpenPlan, backdrop }: Mes
     <View style={styles.row}>
       {row.dayLabel && <DayPill label={row.dayLabel} />}
       {openPlan ? (
-        <Pressable accessibilityRole="button" hitSlop={6} onPress={openPlan}>
+        <Pressable {...ROW_FOCUS} accessibilityRole="button" hitSlop={6} onPress={openPlan}>
           {text}
         </Pressable>
       ) : (

@@ -2,13 +2,13 @@ import { useRef } from "react";
 import { Modal, Pressable, ScrollView, StyleSheet, useWindowDimensions, View } from "react-native";
 import Animated, { useAnimatedStyle, useSharedValue, withTiming } from "react-native-reanimated";
 import { t } from "../foundation/i18n";
+import { useSecondTaps } from "../platform/secondTaps";
 import { type AskButton, type Question, useAskStore } from "./ask";
 import { Button, type ButtonVariant } from "./Button";
 import { useWindowClosing, WindowBehindLayers } from "./layers";
 import { beginSheetExit } from "./sheets";
 import { ThemedText } from "./Text";
 import { Durations, Radius, Shadow, Spacing, Timings, useTheme } from "./theme";
-import { useTakesTaps } from "./useTakesTaps";
 
 /** Once, at the root. One question after the other, each in a window above everything else. */
 export function AskHost() {
@@ -30,7 +30,7 @@ function AskDialog({ question: { title, message, buttons }, onAnswer }: AskDialo
   const isShort = useWindowDimensions().height < SHORT_WINDOW;
   const isStacked = isList && !isShort;
   const shown = useSharedValue(0);
-  const takesTaps = useTakesTaps();
+  const secondTaps = useSecondTaps();
   const answer = useAnswerOnce((key) => {
     const endExit = beginSheetExit();
     shown.value = withTiming(0, Timings.fast);
@@ -64,7 +64,7 @@ function AskDialog({ question: { title, message, buttons }, onAnswer }: AskDialo
       }}
     >
       <WindowBehindLayers>
-        <View style={[styles.center, { pointerEvents: takesTaps ? "auto" : "none" }]}>
+        <View {...secondTaps} style={styles.center}>
           {/* Before the backdrop, which lies under it all the same: the first button shall get the focus. */}
           <Animated.View
             style={[

@@ -16,13 +16,13 @@ import Animated, {
 import { useSafeAreaInsets } from "react-native-safe-area-context";
 import { scheduleOnRN } from "react-native-worklets";
 import { t } from "../foundation/i18n";
+import { useSecondTaps } from "../platform/secondTaps";
 import { useKeyboardHeight } from "./keyboard";
 import { useWindowClosing, WindowBehindLayers } from "./layers";
 import { useBottomSpace } from "./layout";
 import { Fonts, Radius, Spacing, Springs, useTheme } from "./theme";
 import { useDesktop } from "./useDesktop";
 import { useSheetWindow } from "./useSheetWindow";
-import { useTakesTaps } from "./useTakesTaps";
 
 interface BottomSheetProps {
   visible: boolean;
@@ -46,7 +46,7 @@ export function BottomSheet({ visible, onClose, title, ownScroll = false, childr
   const isDesktop = useDesktop();
   const { height: windowHeight } = useWindowDimensions();
   const { window, shown, drag, rise } = useSheetWindow(visible);
-  const takesTaps = useTakesTaps(window === "shown") && visible;
+  const secondTaps = useSecondTaps(window === "shown");
   const closing = useWindowClosing(visible, onClose);
   const pan = useDragToClose(drag, visible, onClose);
 
@@ -70,46 +70,48 @@ export function BottomSheet({ visible, onClose, title, ownScroll = false, childr
     >
       <GestureHandlerRootView style={styles.fill}>
         <WindowBehindLayers>
-          {/* Before the backdrop, which lies under it all the same: the focus shall land here first. */}
-          <View style={[styles.foot, takesTaps ? styles.besideTaps : styles.noTaps]}>
-            <GestureDetector gesture={pan}>
-              <Animated.View
-                tabIndex={-1}
-                style={[
-                  styles.panel,
-                  { backgroundColor: theme.background, borderColor: theme.border },
-                  isDesktop && styles.wide,
-                  panelMotion,
-                ]}
-              >
-                <Body>
-                  <View style={[styles.handle, { backgroundColor: theme.textTertiary }]} />
-                  {title ? (
-                    <Text accessibilityRole="header" style={[styles.title, { color: theme.text }]}>
-                      {title}
-                    </Text>
-                  ) : null}
-                  <SheetPan value={pan}>
-                    {ownScroll ? children : <ScrollWhenTall>{children}</ScrollWhenTall>}
-                  </SheetPan>
-                </Body>
-              </Animated.View>
-            </GestureDetector>
+          <View {...secondTaps} style={styles.fill}>
+            {/* Before the backdrop, which lies under it all the same: the focus shall land here first. */}
+            <View style={[styles.foot, visible ? styles.besideTaps : styles.noTaps]}>
+              <GestureDetector gesture={pan}>
+                <Animated.View
+                  tabIndex={-1}
+                  style={[
+                    styles.panel,
+                    { backgroundColor: theme.background, borderColor: theme.border },
+                    isDesktop && styles.wide,
+                    panelMotion,
+                  ]}
+                >
+                  <Body>
+                    <View style={[styles.handle, { backgroundColor: theme.textTertiary }]} />
+                    {title ? (
+                      <Text accessibilityRole="header" style={[styles.title, { color: theme.text }]}>
+                        {title}
+                      </Text>
+                    ) : null}
+                    <SheetPan value={pan}>
+                      {ownScroll ? children : <ScrollWhenTall>{children}</ScrollWhenTall>}
+                    </SheetPan>
+                  </Body>
+                </Animated.View>
+              </GestureDetector>
+            </View>
+            <Animated.View
+              style={[
+                StyleSheet.absoluteFill,
+                { backgroundColor: theme.scrim, pointerEvents: visible ? "auto" : "none" },
+                backdropMotion,
+              ]}
+            >
+              <Pressable
+                accessibilityRole="button"
+                accessibilityLabel={t("Close")}
+                onPress={onClose}
+                style={styles.fill}
+              />
+            </Animated.View>
           </View>
-          <Animated.View
-            style={[
-              StyleSheet.absoluteFill,
-              { backgroundColor: theme.scrim, pointerEvents: takesTaps ? "auto" : "none" },
-              backdropMotion,
-            ]}
-          >
-            <Pressable
-              accessibilityRole="button"
-              accessibilityLabel={t("Close")}
-              onPress={onClose}
-              style={styles.fill}
-            />
-          </Animated.View>
         </WindowBehindLayers>
       </GestureHandlerRootView>
     </Modal>

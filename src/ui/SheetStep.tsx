@@ -1,7 +1,7 @@
 import type { ReactNode } from "react";
 import type { ViewStyle } from "react-native";
 import Animated, { FadeIn } from "react-native-reanimated";
-import { useTakesTaps } from "./useTakesTaps";
+import { useSecondTaps } from "../platform/secondTaps";
 
 interface SheetStepProps {
   style?: ViewStyle;
@@ -10,9 +10,8 @@ interface SheetStepProps {
 
 /** What a sheet shows after one of its rows was tapped, and may put in the row's place. */
 export function SheetStep({ style, children }: SheetStepProps) {
-  const takesTaps = useTakesTaps();
   return (
-    <Animated.View entering={FadeIn} style={[style, { pointerEvents: takesTaps ? "auto" : "none" }]}>
+    <Animated.View {...useSecondTaps()} entering={FadeIn} style={style}>
       {children}
     </Animated.View>
   );

@@ -17,13 +17,13 @@ import { HoldButton } from "../platform/HoldButton";
 import { haptics } from "../platform/haptics";
 import { keepAwake } from "../platform/keepAwake";
 import { microphone, RESTS_WHILE_AWAY } from "../platform/microphone";
+import { useSecondTaps } from "../platform/secondTaps";
 import { inkOn } from "../ui/contrast";
 import { Icon } from "../ui/Icon";
 import { useAreScreensHidden, useIsWindowOpen } from "../ui/layers";
 import { Spacing, Springs, useTheme } from "../ui/theme";
 import { useOnScreen } from "../ui/useOnScreen";
 import { useReduceMotion } from "../ui/useReduceMotion";
-import { useTakesTaps } from "../ui/useTakesTaps";
 import { HoldingBar, LockedBar } from "./RecordingBars";
 import { Review } from "./Review";
 import { type VoiceNote, VoiceRecorder } from "./VoiceRecorder";
@@ -52,11 +52,11 @@ export function RecordButton({ hidden, onExpand, onRecorded }: RecordButtonProps
 
   const isHandsFree = mode === "locked" || mode === "review";
   // It appears where "Send" was: for a text, a voice note, or the photos of another page.
-  const takesTaps = useTakesTaps(isSeen && !isHandsFree);
+  const secondTaps = useSecondTaps(isSeen && !isHandsFree);
 
   if (hidden) return null;
   return (
-    <View style={[styles.row, mode !== "idle" && styles.wide]}>
+    <View {...secondTaps} style={[styles.row, mode !== "idle" && styles.wide]}>
       {mode === "holding" && <HoldingBar recorder={recorder} />}
       {mode === "locked" && <LockedBar recorder={recorder} />}
       {mode === "review" && <Review recorder={recorder} />}
@@ -71,7 +71,7 @@ export function RecordButton({ hidden, onExpand, onRecorded }: RecordButtonProps
         onTap={() => recorder.tap()}
         onClick={() => recorder.lock()}
         aria-hidden={isHandsFree}
-        style={[!takesTaps && styles.noTaps, isHandsFree && styles.away]}
+        style={isHandsFree && styles.away}
       >
         <Microphone isOn={mode === "holding"} />
       </HoldButton>
@@ -136,7 +136,6 @@ const SIZE = 44;
 const styles = StyleSheet.create({
   row: { alignItems: "center", flexDirection: "row", gap: Spacing.two },
   wide: { flex: 1, minWidth: 0 },
-  noTaps: { pointerEvents: "none" },
   away: { opacity: 0, pointerEvents: "none", position: "absolute", right: 0 },
   circle: {
     alignItems: "center",

@@ -4,11 +4,11 @@ import Animated, { FadeIn, FadeOut } from "react-native-reanimated";
 import { useStore } from "zustand";
 import { t } from "../foundation/i18n";
 import { formatClock } from "../foundation/rules/voiceValues";
+import { useSecondTaps } from "../platform/secondTaps";
 import { Icon } from "../ui/Icon";
 import { IconButton } from "../ui/IconButton";
 import { ThemedText } from "../ui/Text";
 import { Fonts, Spacing, useTheme } from "../ui/theme";
-import { useTakesTaps } from "../ui/useTakesTaps";
 import type { VoiceRecorder } from "./VoiceRecorder";
 import { FittedBars } from "./WaveformBars";
 
@@ -61,9 +61,8 @@ export function DeleteButton({ recorder }: RecorderProps) {
 
 /** It appears where a click has started the recording. */
 export function SendNoteButton({ recorder }: RecorderProps) {
-  const takesTaps = useTakesTaps();
   return (
-    <View style={{ pointerEvents: takesTaps ? "auto" : "none" }}>
+    <View {...useSecondTaps()}>
       <IconButton
         icon="arrow-up"
         variant="accent"

@@ -4,6 +4,7 @@ import type { MessageBubbleProps, MessageHandlers } from "../../bubbles/messageP
 import type { MessageRow } from "../../bubbles/messageRow";
 import { isNoteMessage } from "../../bubbles/notices";
 import type { ConversationMember, User } from "../../db/peopleQueries";
+import { ROW_FOCUS } from "../../platform/RowKeys";
 import { receiptOf } from "../actions/receipts";
 import { usePanel } from "../chatControls";
 import { EncryptedNote } from "./EncryptedNote";
@@ -35,7 +36,7 @@ export function ChatRow({ row }: { row: MessageRow }) {
   const key = surroundings.entrances.isNew(row.message) ? row.message.id : "stored";
   return (
     <>
-      {row.message.id === surroundings.sealedFromId && <EncryptedNote />}
+      {row.message.id === surroundings.sealedFromId && <EncryptedNote {...ROW_FOCUS} />}
       <DrawnRow key={key} row={row} surroundings={surroundings} />
     </>
   );

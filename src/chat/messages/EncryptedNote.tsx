@@ -2,15 +2,16 @@ import { router } from "expo-router";
 import { StyleSheet } from "react-native";
 import { t } from "../../foundation/i18n";
 import { Icon } from "../../ui/Icon";
-import { PressableScale } from "../../ui/PressableScale";
+import { PressableScale, type PressableScaleProps } from "../../ui/PressableScale";
 import { ThemedText } from "../../ui/Text";
 import { Radius, Spacing, useTheme } from "../../ui/theme";
 
 /** Where a sealed chat begins. */
-export function EncryptedNote() {
+export function EncryptedNote(focus: Pick<PressableScaleProps, "tabIndex">) {
   const theme = useTheme();
   return (
     <PressableScale
+      {...focus}
       accessibilityRole="button"
       onPress={() => router.navigate("/encryption")}
       style={[styles.note, { backgroundColor: theme.surface, borderColor: theme.border }]}
