@@ -20,6 +20,16 @@ beforeAll(async () => {
 });
 afterAll(() => app.close());
 
+test("whoever only looks in on somebody stands on no list", async () => {
+  await press(ana, "New chat");
+  await ana.getByRole("button", { name: /^Ben / }).click();
+  await ana.getByText("Say hi 👋").waitFor();
+  await ana.goBack();
+  await ana.getByRole("button", { name: "New chat" }).first().waitFor();
+  await ana.waitForTimeout(1000); // the service has told Ben's phone, too
+  expect([await chat(ana, "Ben").count(), await chat(ben, "Ana").count()]).toEqual([0, 0]);
+});
+
 test("Ana finds Ben, and both talk in a group that she makes", async () => {
   await press(ana, "New chat");
   await ana.getByRole("button", { name: /^Ben / }).click();

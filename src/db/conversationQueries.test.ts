@@ -8,12 +8,14 @@ import {
   archiveSummary,
   type ChatFolder,
   conversationTitle,
+  DRAFT_KEY_PREFIX,
   listConversations,
   totalUnread,
 } from "./conversationQueries";
 import type { AppDatabase } from "./handle";
 import { openDatabase } from "./openDatabase";
 import { listMembers } from "./peopleQueries";
+import { kv } from "./schema/queues";
 import { ANA, addChat, addMember, addMessage, BEN, ME } from "./testing/rows";
 
 const NOW = 1_000_000;
@@ -86,6 +88,17 @@ test("a chat taken off the list returns with its next message, not with a notice
 
   addMessage(db, "pending", null, { senderId: ME });
   expect(listed()).toEqual(["chat"]);
+});
+
+test("a chat where nobody has written yet is on no list, unless something was begun here", () => {
+  for (const id of ["looked in", "begun", "written"]) addChat(db, id, { lastSeq: 0 });
+  addChat(db, "notes", { lastSeq: 0, noteToSelf: true });
+  addChat(db, "group", { lastSeq: 0, kind: "group" });
+  db.insert(kv)
+    .values({ key: `${DRAFT_KEY_PREFIX}begun`, value: "{}" })
+    .run();
+  addMessage(db, "pending", null, { conversationId: "written", senderId: ME });
+  expect(listed().sort()).toEqual(["begun", "group", "notes", "written"]);
 });
 
 test("pinned chats stand first, then those with the latest message or joined last", () => {

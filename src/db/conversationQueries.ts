@@ -14,6 +14,9 @@ import { conversations, messages } from "./schema/chats";
 export type Conversation = typeof conversations.$inferSelect;
 export type ChatFolder = "all" | "inbox" | "archived";
 
+/** The rows of `kv` with what stands in a chat's composer, by the chat's id. */
+export const DRAFT_KEY_PREFIX = "draft:";
+
 const { id, kind, name, avatarBlobId, noteToSelf, community, communityId } = conversations;
 const { pinnedAt, archivedAt, favoriteAt, markedUnread, mutedUntil, notifyLevel } = conversations;
 const last = alias(messages, "last");
@@ -183,10 +186,17 @@ const IS_IN: Record<ChatFolder, SQL> = {
  * A chat taken off the list returns with its next message. The plus signs here and above keep a column's type out of
  * the comparison, without which the index would not serve.
  */
-const IS_LISTED = sql`"left" = 0 and (removed_seq = 0 or exists (
+const IS_LISTED = sql`"left" = 0 and ${hasBeenWrittenIn()} and (removed_seq = 0 or exists (
   select 1 from messages
   where conversation_id = conversations.id and ${messageOrderKey} > +removed_seq
     and hidden_locally = 0 and kind <> 'system'))`;
+
+/** Whoever only looks in on somebody has no chat with them yet. It comes with the first message, or one begun here. */
+function hasBeenWrittenIn(): SQL {
+  return sql`(conversations.kind <> 'direct' or note_to_self or last_seq > 0
+    or exists (select 1 from messages where conversation_id = conversations.id)
+    or exists (select 1 from kv where key = ${DRAFT_KEY_PREFIX} || conversations.id))`;
+}
 
 function unreadMessages(myUserId: string): SQL {
   return sql`

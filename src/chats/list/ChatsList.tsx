@@ -32,7 +32,8 @@ const InviteSheet = lazy(async () => ({
   default: (await import("../../auth/invites/InviteSheet")).InviteSheet,
 }));
 
-const CHAT_TABLES = ["conversations", "messages", "conversation_members"] as const;
+/** What somebody has begun to write lies in "kv". */
+const CHAT_TABLES = ["conversations", "messages", "conversation_members", "kv"] as const;
 
 /** The chats tab's body, and the sidebar of wide windows. */
 export function ChatsList() {

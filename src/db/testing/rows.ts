@@ -11,9 +11,10 @@ export const ME = "00000000-0000-7000-8000-0000000000a1";
 export const ANA = "00000000-0000-7000-8000-0000000000a2";
 export const BEN = "00000000-0000-7000-8000-0000000000a3";
 
+/** Somebody has written in it. */
 export function addChat(db: AppDatabase, id: string, chat: Partial<Conversation> = {}) {
   db.insert(conversations)
-    .values({ id, kind: "direct", createdAt: 1, updatedAt: 1, ...chat })
+    .values({ id, kind: "direct", createdAt: 1, updatedAt: 1, lastSeq: 1, ...chat })
     .run();
 }
 
