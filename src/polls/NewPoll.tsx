@@ -1,4 +1,4 @@
-import { useRef, useState } from "react";
+import { useRef } from "react";
 import { StyleSheet, View } from "react-native";
 import { useAuthStore } from "../auth/authStore";
 import { DisappearsBefore } from "../chat/composer/DisappearsBefore";
@@ -18,12 +18,13 @@ import { Caption } from "../ui/FormParts";
 import { Screen } from "../ui/Screen";
 import { ThemedText } from "../ui/Text";
 import { Spacing } from "../ui/theme";
+import { useKeptForm } from "../ui/useKeptForm";
 import { OptionFields } from "./OptionFields";
 import { EMPTY_FORM, ENDINGS, type PollForm, pollFrom } from "./pollForm";
 import { QuestionField } from "./QuestionField";
 
 export function NewPoll({ conversationId }: { conversationId: string }) {
-  const [form, setForm] = useState(EMPTY_FORM);
+  const [form, setForm, forgetForm] = useKeptForm("poll", conversationId, EMPTY_FORM);
   const change = (changes: Partial<PollForm>) => setForm((current) => ({ ...current, ...changes }));
   const hasSent = useRef(false);
 
@@ -39,6 +40,7 @@ export function NewPoll({ conversationId }: { conversationId: string }) {
     hasSent.current = messageId !== null;
     if (messageId === null) return;
     haptics.play("success");
+    forgetForm();
     // The chat may show much older messages.
     goToChat(conversationId, { messageId, closesPage: true });
   };

@@ -11,6 +11,7 @@ import { SHEET_FORM } from "../../ui/FormParts";
 import { BottomSheet } from "../../ui/Sheet";
 import { TextField } from "../../ui/TextField";
 import { Radius } from "../../ui/theme";
+import { useKeptForm } from "../../ui/useKeptForm";
 import { useChatControls } from "../chatControls";
 import type { AttachSheetProps } from "./entries";
 import { MomentAhead, useMomentAhead } from "./MomentAhead";
@@ -34,14 +35,16 @@ export function CountdownSheet({ visible, onClose }: AttachSheetProps) {
   );
 }
 
-/** Exists while the sheet is open, so every opening begins anew. */
 function CountdownForm({ onStart }: { onStart: (content: CountdownContent) => void }) {
   const [today] = useState(() => isoDay());
-  const [title, setTitle] = useState("");
+  const { id } = useChatControls();
+  const [title, setTitle, forgetTitle] = useKeptForm("countdown", id, "");
   const [emoji, setEmoji] = useState(EMOJI[0]);
   const moment = useMomentAhead(addDays(today, 7), "18:00");
-  const start = (at: Date) =>
+  const start = (at: Date) => {
+    forgetTitle();
     onStart({ type: "countdown", title: title.trim(), at: at.toISOString(), emoji });
+  };
   return (
     <View style={SHEET_FORM}>
       <TextField

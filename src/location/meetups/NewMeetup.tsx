@@ -18,6 +18,7 @@ import { Screen } from "../../ui/Screen";
 import { ThemedText } from "../../ui/Text";
 import { TextField } from "../../ui/TextField";
 import { Radius, Spacing, useTheme } from "../../ui/theme";
+import { useKeptForm } from "../../ui/useKeptForm";
 import type { Place } from "../map/mapGeometry";
 import { listFriendLocations } from "../shareQueries";
 import { inAnHour, MAX_TYPED_PLACE, meetupFrom, STEP_MS, stepEarlier, timePresets } from "./meetupForm";
@@ -34,7 +35,7 @@ export function NewMeetup({ conversationId }: { conversationId: string }) {
     return listFriendLocations(db, meId)[0]?.location ?? null;
   });
   const [center, setCenter] = useState<Place | null>(null);
-  const [title, setTitle] = useState("");
+  const [title, setTitle, forgetTitle] = useKeptForm("meetup", conversationId, "");
   const [place, setPlace] = usePlaceName(center);
   const [at, setAt] = useState(() => inAnHour(openedAt));
   const when = useMemo(() => meetupWhen(at), [at]);
@@ -52,6 +53,7 @@ export function NewMeetup({ conversationId }: { conversationId: string }) {
     hasSent.current = messageId !== null;
     if (messageId === null) return;
     haptics.play("success");
+    forgetTitle();
     // The chat may show much older messages.
     goToChat(conversationId, { messageId, closesPage: true });
   };

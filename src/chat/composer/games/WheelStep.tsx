@@ -1,4 +1,3 @@
-import { useState } from "react";
 import { ScrollView, StyleSheet, View } from "react-native";
 import { msg, t } from "../../../foundation/i18n";
 import { LIMITS } from "../../../model/limits";
@@ -9,6 +8,8 @@ import { SheetStep } from "../../../ui/SheetStep";
 import { ThemedText } from "../../../ui/Text";
 import { TextField } from "../../../ui/TextField";
 import { Radius, Spacing, useTheme } from "../../../ui/theme";
+import { useKeptForm } from "../../../ui/useKeptForm";
+import { useChatControls } from "../../chatControls";
 import { distinctChoices, withIdea } from "./choices";
 
 const IDEAS = [
@@ -24,7 +25,8 @@ const IDEAS = [
 /** Asks what stands on the wheel. */
 export function WheelStep({ onSpin }: { onSpin: (choices: string[]) => void }) {
   const theme = useTheme();
-  const [fields, setFields] = useState(["", ""]);
+  const { id } = useChatControls();
+  const [fields, setFields, forgetFields] = useKeptForm("wheel", id, ["", ""]);
   const choices = distinctChoices(fields);
   const ideas = IDEAS.map((idea) => t(idea)).filter((idea) => !choices.includes(idea));
   return (
@@ -78,7 +80,10 @@ export function WheelStep({ onSpin }: { onSpin: (choices: string[]) => void }) {
           icon="sync"
           title={t("Spin it")}
           disabled={choices.length < 2}
-          onPress={() => onSpin(choices)}
+          onPress={() => {
+            forgetFields();
+            onSpin(choices);
+          }}
         />
       </View>
     </SheetStep>
