@@ -113,7 +113,7 @@ test("a full browser says so, and nothing has to be deleted for that", async () 
   await session.send("Storage.overrideQuotaForOrigin", { origin, quotaSize: usage });
 
   await openFirstChat();
-  await page.getByLabel("Message", { exact: true }).fill("A long story. ".repeat(1000));
+  await page.getByLabel("Message", { exact: true }).fill("A long story. ".repeat(280));
   await press(page, "Send");
   await page.getByText("Your phone's storage is full").waitFor();
   await page.reload();

@@ -65,7 +65,8 @@ interface NewSchedule {
   text: string;
   mentions: Mention[];
   replyToId: string | null;
-  /** Told to whoever still holds the text. */
+  /** Told to whoever holds the text: what is written in the sheet belongs to the draft, too. */
+  onWrite(text: string): void;
   onClosed(isScheduled: boolean): void;
 }
 

@@ -8,7 +8,7 @@ import { listPins } from "../db/messageQueries";
 import { send } from "../sync/send";
 import { triggerHaptic } from "../ui/haptics";
 import { type ChatControls, type ChatPanels, NOTHING_OPEN } from "./chatControls";
-import { replyTargetIn, setReplyTargetIn } from "./composer/replyTarget";
+import { keptEditIn, replyTargetIn, setReplyTargetIn } from "./composer/replyTarget";
 import { Entrances } from "./messages/entrances";
 import { firstLookAt } from "./messages/loadedPart";
 import type { MessageListRef } from "./messages/MessageList";
@@ -24,7 +24,7 @@ export function useChatState(id: string, meId: string, messageId: string | undef
   const [firstLook] = useState(() => firstLookAt(db, id, meId, messageId));
   const [panels] = useState(() => {
     const highlightedId = (messageId && firstLook.target?.messageId) || null;
-    return createStore<ChatPanels>(() => ({ ...NOTHING_OPEN, highlightedId }));
+    return createStore<ChatPanels>(() => ({ ...NOTHING_OPEN, highlightedId, editing: keptEditIn(db, id) }));
   });
   const facts = useLiveFacts(id, meId);
   const pins = useDbQuery((db) => listPins(db, id), [id], ["pins", "messages"]);

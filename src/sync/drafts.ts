@@ -1,5 +1,6 @@
 import { eq, like } from "drizzle-orm";
 import { create } from "zustand";
+import { DRAFT_KEY_PREFIX } from "../db/conversationQueries";
 import type { AppDatabase } from "../db/handle";
 import { keepEqual } from "../db/keepEqual";
 import { kv } from "../db/schema/queues";
@@ -8,11 +9,13 @@ import { isJsonObject } from "../model/json";
 import { mentionsOf } from "../model/mentions";
 import { type Clock, systemClock, type Timer } from "./clock";
 
-/** What stands in a chat's composer. */
+/** What somebody is writing into a chat. It outlasts every sheet and screen on which they do so. */
 export interface Draft {
   text: string;
   replyToId: string | null;
   mentions?: Mention[];
+  /** The correction of a message, as far as it has come. */
+  edit?: { id: string; text: string; mentions: Mention[] };
 }
 
 interface DraftStore {
@@ -29,10 +32,16 @@ interface DraftStore {
   reset(): void;
 }
 
-const KEY_PREFIX = "draft:";
 const WRITE_DELAY_MS = 400;
 
 export const useDraftStore = createDraftStore(systemClock);
+
+/** Changes a part of the draft. */
+export function changeDraft(conversationId: string, part: Partial<Draft>) {
+  const { byConversation, set } = useDraftStore.getState();
+  const draft = byConversation[conversationId] ?? { text: "", replyToId: null };
+  set(conversationId, { ...draft, ...part });
+}
 
 /** The system may end an app in the background without a word. */
 export function flushDrafts() {
@@ -84,7 +93,7 @@ export function createDraftStore(clock: Clock) {
   }
 
   function store(conversationId: string, draft: Draft | undefined) {
-    const key = KEY_PREFIX + conversationId;
+    const key = DRAFT_KEY_PREFIX + conversationId;
     if (!draft) {
       attached?.delete(kv).where(eq(kv.key, key)).run();
       return;
@@ -99,9 +108,11 @@ export function loadDrafts(db: AppDatabase): Record<string, Draft> {
   const rows = db
     .select()
     .from(kv)
-    .where(like(kv.key, `${KEY_PREFIX}%`))
+    .where(like(kv.key, `${DRAFT_KEY_PREFIX}%`))
     .all();
-  const drafts = rows.map(({ key, value }) => [key.slice(KEY_PREFIX.length), parseDraft(value)] as const);
+  const drafts = rows.map(
+    ({ key, value }) => [key.slice(DRAFT_KEY_PREFIX.length), parseDraft(value)] as const,
+  );
   return Object.fromEntries(drafts.filter((entry): entry is [string, Draft] => entry[1] !== null));
 }
 
@@ -112,8 +123,8 @@ function withDraft(state: DraftStore, conversationId: string, draft: Draft | und
   return { byConversation: draft ? { ...others, [conversationId]: draft } : others };
 }
 
-function isEmpty({ text, replyToId }: Draft) {
-  return text.trim() === "" && !replyToId;
+function isEmpty({ text, replyToId, edit }: Draft) {
+  return text.trim() === "" && !replyToId && !edit;
 }
 
 function parseDraft(json: string): Draft | null {
@@ -125,10 +136,14 @@ function parseDraft(json: string): Draft | null {
   }
   if (!isJsonObject(stored)) return null;
   const mentions = mentionsOf(stored);
+  const { edit } = stored;
   const draft: Draft = {
     text: typeof stored.text === "string" ? stored.text : "",
     replyToId: typeof stored.replyToId === "string" ? stored.replyToId : null,
     ...(mentions.length > 0 && { mentions }),
+    ...(isJsonObject(edit) && {
+      edit: { id: String(edit.id), text: String(edit.text), mentions: mentionsOf(edit) },
+    }),
   };
   return isEmpty(draft) ? null : draft;
 }

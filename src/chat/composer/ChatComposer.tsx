@@ -10,7 +10,7 @@ import { stagePreviewImage } from "../../media-pipeline/previewImage";
 import { releaseStaged } from "../../media-pipeline/staging";
 import { uuidv7 } from "../../model/ids";
 import { EVERYONE } from "../../model/mentions";
-import { type Draft, useDraftStore } from "../../sync/drafts";
+import { changeDraft, type Draft, useDraftStore } from "../../sync/drafts";
 import { maybeEngine } from "../../sync/engineInUse";
 import { type ChatControls, useChatControls, useChatFacts, usePanel } from "../chatControls";
 import { useSendGuard } from "../security/sendGuard";
@@ -42,6 +42,11 @@ export function ChatComposer() {
     () => useDraftStore.subscribe(({ byConversation }) => writing.follow(wordsOf(byConversation[id]))),
     [id, writing],
   );
+  useEffect(() => {
+    // Its message has gone, and so shall the words.
+    const hasLostEdit = useDraftStore.getState().byConversation[id]?.edit && !panels.getState().editing;
+    if (hasLostEdit) changeDraft(id, { edit: undefined });
+  }, [id, panels]);
 
   // The end of an edit puts the draft's buttons under the finger: a second tap must neither send nor drop anything.
   const editEndedAt = useRef(0);
@@ -56,15 +61,15 @@ export function ChatComposer() {
     if (!written) return;
     const { editing } = panels.getState();
     if (editing) {
-      saveEdit(editing.id, written);
-      endEdit();
+      if (saveEdit(editing.id, written)) endEdit();
     } else {
       sendText(controls, written, previews.take());
       writing.clear();
     }
   };
   const sendLater = () => {
-    const written = writing.outgoing();
+    const { text, mentions } = writing.state.getState();
+    const written = text.trim() || null;
     guard.run(() => {
       // What is yet to be written in the sheet begins anew, and answers nothing.
       const replyToId = written && controls.replyToId();
@@ -75,7 +80,10 @@ export function ChatComposer() {
         if (replyToId) controls.setReplyTarget(null);
       };
       panels.setState({
-        scheduleTarget: { mode: "new", id: uuidv7(), ...wordsOf(written ?? {}), replyToId, onClosed },
+        scheduleTarget: {
+          ...{ mode: "new", id: uuidv7(), text, mentions, replyToId, onClosed },
+          onWrite: (changed) => writing.replace(changed),
+        },
       });
     });
   };
@@ -107,13 +115,14 @@ export function ChatComposer() {
   );
 }
 
-function writingOf({ id }: ChatControls): Writing {
+function writingOf({ id, panels }: ChatControls): Writing {
   const hasReaders = !getConversation(db, id)?.noteToSelf;
   return new Writing(wordsOf(useDraftStore.getState().byConversation[id]), {
-    onChangeDraft({ text, mentions }) {
-      const { byConversation, set } = useDraftStore.getState();
-      const replyToId = byConversation[id]?.replyToId ?? null;
-      set(id, { text, replyToId, ...(mentions.length > 0 && { mentions }) });
+    onChangeDraft: ({ text, mentions }) =>
+      changeDraft(id, { text, mentions: mentions.length > 0 ? mentions : undefined, edit: undefined }),
+    onChangeEdit(written) {
+      const { editing } = panels.getState();
+      if (editing) changeDraft(id, { edit: { id: editing.id, ...written } });
     },
     onTyping: (isTyping) => hasReaders && maybeEngine()?.setTyping(id, isTyping),
   });

@@ -3,7 +3,6 @@ import { StyleSheet, type TextInput, View } from "react-native";
 import { useStore } from "zustand";
 import { formatExpiry } from "../../bubbles/expiry";
 import { t } from "../../foundation/i18n";
-import { LIMITS } from "../../model/limits";
 import type { WritingKey } from "../../platform/contracts";
 import { WritingField } from "../../platform/WritingField";
 import { Icon } from "../../ui/Icon";
@@ -48,7 +47,6 @@ export function MessageField({ ref, writing, expireSeconds, isAway, onKey }: Mes
         accessibilityLabel={label}
         placeholder={label}
         placeholderTextColor={theme.textTertiary}
-        maxLength={LIMITS.MAX_TEXT_CHARS}
         value={text}
         selection={placedSelection ?? undefined}
         onChangeText={(typed) => writing.type(typed)}

@@ -5,16 +5,17 @@ import { Writing, type WrittenText } from "./Writing";
 const ANN = { userId: "ann", name: "Ann" };
 
 function write(draft: WrittenText = { text: "", mentions: [] }) {
-  const listeners = { onChangeDraft: vi.fn(), onTyping: vi.fn() };
+  const listeners = { onChangeDraft: vi.fn(), onChangeEdit: vi.fn(), onTyping: vi.fn() };
   return { writing: new Writing(draft, listeners), ...listeners };
 }
 
 test("editing a message leaves the draft alone, and brings it back", () => {
   const draft = { text: "For @Ann", mentions: [ANN] };
-  const { writing, onChangeDraft } = write(draft);
+  const { writing, onChangeDraft, onChangeEdit } = write(draft);
   writing.edit({ text: "first", mentions: [] });
   writing.edit({ text: "second", mentions: [] });
   writing.type("second!");
+  expect(onChangeEdit).toHaveBeenLastCalledWith({ text: "second!", mentions: [] });
   writing.clear();
   expect(onChangeDraft).not.toHaveBeenCalled();
   writing.edit(null);
@@ -51,16 +52,17 @@ test("a mention takes the place of what was typed for it, and goes with its name
   expect(onChangeDraft).toHaveBeenLastCalledWith({ text: "Hi @An , all", mentions: [] });
 });
 
-test("sends no more people and letters than a message may hold", () => {
+test("sends no more people than a message may hold, and no text that is too long", () => {
   const people = Array.from({ length: LIMITS.MAX_MENTIONS + 1 }, (_, index) => ({
     userId: `${index}`,
     name: `N${index}.`,
   }));
   const names = people.map(({ name }) => `@${name}`).join(" ");
-  const { writing } = write({ text: `  ${names}${" x".repeat(LIMITS.MAX_TEXT_CHARS)}`, mentions: people });
-  const outgoing = writing.outgoing();
-  expect(outgoing?.text).toHaveLength(LIMITS.MAX_TEXT_CHARS);
-  expect(outgoing?.mentions).toEqual(people.slice(0, LIMITS.MAX_MENTIONS));
+  const { writing } = write({ text: `  ${names.padEnd(LIMITS.MAX_TEXT_CHARS, "x")}  `, mentions: people });
+  expect(writing.outgoing()?.text).toHaveLength(LIMITS.MAX_TEXT_CHARS);
+  expect(writing.outgoing()?.mentions).toEqual(people.slice(0, LIMITS.MAX_MENTIONS));
+  writing.type(names.padEnd(LIMITS.MAX_TEXT_CHARS + 1, "x"));
+  expect(writing.outgoing()).toBeNull();
   writing.type(" \n ");
   expect(writing.outgoing()).toBeNull();
 });

@@ -1,4 +1,5 @@
 import { createStore } from "zustand";
+import { excessOf } from "../../foundation/excess";
 import type { Mention } from "../../model/content";
 import { LIMITS } from "../../model/limits";
 import { applyMention, pruneMentions } from "../../model/mentions";
@@ -16,8 +17,9 @@ interface WritingState extends WrittenText {
 }
 
 interface Listeners {
-  /** Not told of what is written into a message that is being edited. */
+  /** No message is being edited then. */
   onChangeDraft(draft: WrittenText): void;
+  onChangeEdit(message: WrittenText): void;
   onTyping(isTyping: boolean): void;
 }
 
@@ -47,6 +49,11 @@ export class Writing {
     this.write({ text, mentions: this.mentionsLeftIn(text) }, caretAt(caret));
     const isTyping = text.trim() !== "";
     if (isTyping || this.wasTyping) this.tellTyping(isTyping);
+  }
+
+  /** What was written in a sheet. It tells nobody that they are being written to. */
+  replace(text: string) {
+    this.write({ text, mentions: this.mentionsLeftIn(text) }, caretAt(text.length));
   }
 
   select(selection: TextSelection) {
@@ -96,10 +103,10 @@ export class Writing {
     }
   }
 
-  /** As it may go out: null when it is blank. */
+  /** As it may go out: null when it is blank or too long. */
   outgoing(): WrittenText | null {
-    const text = this.state.getState().text.trim().slice(0, LIMITS.MAX_TEXT_CHARS);
-    if (!text) return null;
+    const text = this.state.getState().text.trim();
+    if (!text || excessOf(text) > 0) return null;
     // The service refuses a message with more of them for good.
     return { text, mentions: this.mentionsLeftIn(text).slice(0, LIMITS.MAX_MENTIONS) };
   }
@@ -111,7 +118,8 @@ export class Writing {
 
   private write(written: WrittenText, selection: Pick<WritingState, "selection" | "placedSelection">) {
     this.state.setState({ ...written, ...selection });
-    if (!this.setAside) this.listeners.onChangeDraft(written);
+    if (this.setAside) this.listeners.onChangeEdit(written);
+    else this.listeners.onChangeDraft(written);
   }
 
   private mentionsLeftIn(text: string): Mention[] {

@@ -1,10 +1,10 @@
 import type { AppDatabase } from "../../db/handle";
 import { useDbQuery } from "../../db/liveQuery";
 import type { Message } from "../../db/messageQueries";
-import { useDraftStore } from "../../sync/drafts";
+import { changeDraft, type Draft, useDraftStore } from "../../sync/drafts";
 import { shownMessage } from "../messages/loadedPart";
 
-// The draft keeps the answered message's id alone: what was deleted meanwhile must not go on standing over the field.
+// The draft keeps the ids of messages alone: what was deleted meanwhile must not go on standing over the field.
 
 /** What a chat's draft answers. Null when that is nothing, or no longer there. */
 export function replyTargetIn(db: AppDatabase, conversationId: string): Message | null {
@@ -21,9 +21,14 @@ export function useReplyTarget(conversationId: string): Message | null {
 }
 
 export function setReplyTargetIn(conversationId: string, message: Message | null) {
-  const { byConversation, set } = useDraftStore.getState();
-  const draft = byConversation[conversationId] ?? { text: "" };
-  set(conversationId, { ...draft, replyToId: message?.id ?? null });
+  changeDraft(conversationId, { replyToId: message?.id ?? null });
+}
+
+/** The correction that somebody left half-written, unless its message has gone meanwhile. */
+export function keptEditIn(db: AppDatabase, conversationId: string): NonNullable<Draft["edit"]> | null {
+  const edit = useDraftStore.getState().byConversation[conversationId]?.edit;
+  const message = edit && shownMessage(db, conversationId, edit.id);
+  return edit && message?.deletedAt === null ? edit : null;
 }
 
 function replyIdIn(conversationId: string): string | null {

@@ -22,15 +22,18 @@ export function sendText(controls: ChatControls, written: WrittenText, preview: 
   if (BIRTHDAY_WISH.test(written.text)) setTimeout(fireConfetti, CONFETTI_DELAY_MS);
 }
 
-export function saveEdit(messageId: string, written: WrittenText) {
+/** False when it comes too late: the words stay where they are. */
+export function saveEdit(messageId: string, written: WrittenText): boolean {
   const message = getMessage(db, messageId);
   const preview = previewOf(message?.content);
   const staysLinked = preview !== null && written.text.includes(preview.url);
   const content = { ...textContent(written), ...(staysLinked && { preview }) };
   const engine = getEngine();
-  if (engine.editMessage(messageId, content) || !message || canStillEdit(message, engine.serverNow())) return;
+  const isSaved = engine.editMessage(messageId, content);
+  if (isSaved || !message || canStillEdit(message, engine.serverNow())) return true;
   const hours = LIMITS.EDIT_WINDOW_MS / 3_600_000;
   toast(t("Messages can only be edited for {hours} hours after sending", { hours }), "error");
+  return false;
 }
 
 function textContent({ text, mentions }: WrittenText) {

@@ -2,8 +2,8 @@ import { useState } from "react";
 import { ScrollView, StyleSheet, View } from "react-native";
 import { db } from "../../db/connection";
 import { errorMessage } from "../../foundation/errorMessage";
+import { excessOf, excessText } from "../../foundation/excess";
 import { msg, t } from "../../foundation/i18n";
-import { LIMITS } from "../../model/limits";
 import { refreshScheduled, rescheduleMessage, scheduleText } from "../../sync/scheduled";
 import { sendErrorIn } from "../../sync/send";
 import { whenPhrase } from "../../ui/dates";
@@ -70,9 +70,10 @@ function ScheduleForm({ target, conversationId, isBusy, setBusy, onDone }: Sched
   const [problem, setProblem] = useState<string | null>(null);
 
   const schedule = async (at: Date) => {
-    const written = text.trim().slice(0, LIMITS.MAX_TEXT_CHARS);
-    setProblem(written ? null : t("Write the message first"));
-    if (!written) return;
+    const written = text.trim();
+    const excess = excessOf(text);
+    setProblem(excess > 0 ? excessText(excess) : written ? null : t("Write the message first"));
+    if (!written || excess > 0) return;
     setBusy(true);
     try {
       await (target.mode === "move" ? rescheduleMessage(target.id, at) : scheduleNew(target, written, at));
@@ -109,9 +110,11 @@ function ScheduleForm({ target, conversationId, isBusy, setBusy, onDone }: Sched
               multiline
               accessibilityLabel={t("Message")}
               placeholder={t("Message")}
-              maxLength={LIMITS.MAX_TEXT_CHARS}
               value={text}
-              onChangeText={setText}
+              onChangeText={(changed) => {
+                setText(changed);
+                target.onWrite(changed);
+              }}
               error={problem}
               style={styles.input}
             />
