@@ -24,6 +24,11 @@ test("the direct chat is the one that I am still in, whoever else has left it", 
   meet("chat", {}, {}, { leftAt: 5 });
   expect(directChatWith(db, ME, ANA)?.id).toBe("chat");
   expect(directChatWith(db, ME, BEN)).toBeNull();
+
+  expect(directChatWith(db, ME, ME)).toBeNull();
+  addChat(db, "notes", { noteToSelf: true });
+  addMember(db, "notes", ME);
+  expect(directChatWith(db, ME, ME)?.id).toBe("notes");
 });
 
 test("groups in common are those that both are in, by name", () => {

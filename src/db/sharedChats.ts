@@ -1,11 +1,11 @@
-import { and, eq, isNull } from "drizzle-orm";
+import { and, eq, isNull, sql } from "drizzle-orm";
 import { alias } from "drizzle-orm/sqlite-core";
 import type { Conversation } from "./conversationQueries";
 import type { AppDatabase } from "./handle";
 import { given, prepared } from "./prepared";
 import { conversationMembers, conversations } from "./schema/chats";
 
-/** The chat of the two alone, also when the other person has left it. */
+/** The chat of the two alone, also when the other person has left it. With oneself: the notes. */
 export function directChatWith(db: AppDatabase, meId: string, userId: string): Conversation | null {
   return directChat(db).get({ meId, userId })?.chat ?? null;
 }
@@ -20,7 +20,15 @@ const me = alias(conversationMembers, "me");
 const other = alias(conversationMembers, "other");
 const amInIt = [eq(conversations.left, false), isNull(me.leftAt)];
 
-const directChat = prepared((db) => chatsOfBoth(db, eq(conversations.kind, "direct"), ...amInIt).prepare());
+const isWithMyself = sql`(${given("meId")} = ${given("userId")})`;
+const directChat = prepared((db) =>
+  chatsOfBoth(
+    db,
+    eq(conversations.kind, "direct"),
+    eq(conversations.noteToSelf, isWithMyself),
+    ...amInIt,
+  ).prepare(),
+);
 
 const sharedGroups = prepared((db) =>
   chatsOfBoth(db, eq(conversations.kind, "group"), ...amInIt, isNull(other.leftAt)).prepare(),

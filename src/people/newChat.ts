@@ -1,3 +1,5 @@
+import { db } from "../db/connection";
+import { directChatWith } from "../db/sharedChats";
 import { api } from "../foundation/endpoints";
 import { errorMessage } from "../foundation/errorMessage";
 import { t } from "../foundation/i18n";
@@ -9,12 +11,14 @@ import { GROUP_KINDS, type GroupKind } from "./groupKinds";
 
 // Both answer the id of the chat to open, or null once they have told why there is none.
 
-/** Also with oneself, for notes. The service knows whether there is such a chat already. */
+/** Also with oneself, for notes. One that this phone doesn't know yet may exist all the same: the service tells. */
 export async function startDirect(
   userId: string,
   meId: string,
   problem = t("Could not start chat"),
 ): Promise<string | null> {
+  const known = directChatWith(db, meId, userId);
+  if (known) return known.id;
   try {
     return await directChatId(userId, meId);
   } catch (error) {
