@@ -25,6 +25,7 @@ import { ScheduledBar } from "./later/ScheduledBar";
 import { ChatMessages } from "./messages/ChatMessages";
 import { EmptyChat } from "./messages/EmptyChat";
 import { JumpToNewest } from "./messages/JumpToNewest";
+import { LoadingOlder } from "./messages/LoadingOlder";
 import { ReadMarks } from "./messages/ReadMarks";
 import { SendingSheets } from "./SendingSheets";
 import { EncryptionBanner } from "./security/EncryptionBanner";
@@ -69,6 +70,7 @@ export function Chat({ id, messageId }: ChatProps) {
               ) : (
                 <EmptyChat isLoading={timeline.isLoading} />
               )}
+              {timeline.isLoading && timeline.rows.length > 0 && <LoadingOlder />}
               <JumpToNewest />
             </View>
             <Later />

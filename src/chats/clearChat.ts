@@ -6,7 +6,7 @@ import { api } from "../foundation/endpoints";
 import { useDraftStore } from "../sync/drafts";
 import { maybeEngine } from "../sync/engineInUse";
 import { clearedSeqOf } from "../sync/expiry";
-import { storeChat } from "../sync/storeChat";
+import { keepChat } from "./organizeChat";
 
 /**
  * Empties the chat on all devices of the user; with `remove` it also leaves the lists until a new message comes. What
@@ -16,7 +16,9 @@ export async function clearChat(conversationId: string, meId: string, remove = f
   const unsent = unsentIn(conversationId);
   const draft = draftOf(conversationId);
   const upToSeq = Math.max(newestSeq(db, conversationId), clearedSeqOf(db, conversationId));
-  storeChat(await api.conversations.clear(conversationId, upToSeq, remove), meId);
+  const request = () => api.conversations.clear(conversationId, upToSeq, remove);
+  // The messages stay until the service has agreed. The lists leave the chat out at once.
+  await keepChat(conversationId, () => (remove ? { removedSeq: upToSeq } : {}), request, meId);
 
   const engine = maybeEngine();
   if (engine?.meId !== meId) return;

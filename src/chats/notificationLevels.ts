@@ -1,9 +1,9 @@
 import { api } from "../foundation/endpoints";
 import { msg, t } from "../foundation/i18n";
 import type { NotifyLevel } from "../model/enumerations";
-import { storeChat } from "../sync/storeChat";
 import type { IconName } from "../ui/Icon";
 import { toast } from "../ui/toast";
+import { keepChat } from "./organizeChat";
 
 const HOUR_MS = 3_600_000;
 
@@ -45,7 +45,9 @@ export async function setChatNotifications(
   hours: number | null,
   meId: string,
 ) {
-  const until = hours === null ? null : new Date(Date.now() + hours * HOUR_MS).toISOString();
-  storeChat(await api.conversations.mute(conversationId, until, level), meId);
+  const mutedUntil = hours === null ? null : Date.now() + hours * HOUR_MS;
+  const until = mutedUntil === null ? null : new Date(mutedUntil).toISOString();
+  const request = () => api.conversations.mute(conversationId, until, level);
+  await keepChat(conversationId, () => ({ mutedUntil, notifyLevel: level }), request, meId);
   toast(t(DONE[level]), "success");
 }

@@ -4,32 +4,49 @@ import { type Conversation, getConversation } from "../db/conversationQueries";
 import { conversations } from "../db/schema/chats";
 import { api } from "../foundation/endpoints";
 import type { OrganizeRequest } from "../model/conversations";
+import type { ConversationView } from "../model/views";
 import { storeChat, watchChat } from "../sync/storeChat";
 
-type Marks = Pick<Conversation, "pinnedAt" | "archivedAt" | "markedUnread" | "favoriteAt">;
+/** How the person keeps the chat. */
+type Marks = Pick<
+  Conversation,
+  "pinnedAt" | "archivedAt" | "markedUnread" | "favoriteAt" | "mutedUntil" | "notifyLevel" | "removedSeq"
+>;
+
+/** What it does to the marks that were there before. */
+type Change = (before: Marks) => Partial<Marks>;
 
 interface Asked {
   /** What the service last said, also to another device or before its answer got lost. */
   confirmed: Marks;
   /** Not answered yet, oldest first. */
-  changes: OrganizeRequest[];
+  changes: Change[];
   stopWatching(): void;
 }
 
 /** By chat, while something is under way. */
 const asked = new Map<string, Asked>();
 
+export function organizeChat(conversationId: string, change: OrganizeRequest, meId: string) {
+  const request = () => api.conversations.organize(conversationId, change);
+  return keepChat(conversationId, (before) => marksAfter(change, before), request, meId);
+}
+
 /** Shows the change at once, and takes it back when the service refuses it. */
-export async function organizeChat(conversationId: string, change: OrganizeRequest, meId: string) {
+export async function keepChat(
+  conversationId: string,
+  change: Change,
+  request: () => Promise<ConversationView>,
+  meId: string,
+) {
   const before = getConversation(db, conversationId);
   if (!before) return;
   const chat = asked.get(conversationId) ?? ask(conversationId, before);
   chat.changes.push(change);
-  const shown = marksAfter(change, before);
+  const shown = change(before);
   write(conversationId, shown);
 
-  await api.conversations
-    .organize(conversationId, change)
+  await request()
     .then((answer) => storeChat(answer, meId))
     .finally(() => {
       chat.changes = chat.changes.filter((other) => other !== change);
@@ -63,7 +80,7 @@ function takeBack(conversationId: string, shown: Partial<Marks>, { confirmed, ch
   const current = getConversation(db, conversationId);
   if (!current) return;
   const sound = { ...confirmed };
-  for (const change of changes) Object.assign(sound, marksAfter(change, sound));
+  for (const change of changes) Object.assign(sound, change(sound));
   const untouched = (Object.keys(shown) as (keyof Marks)[]).filter((mark) => current[mark] === shown[mark]);
   write(conversationId, Object.fromEntries(untouched.map((mark) => [mark, sound[mark]])));
 }

@@ -69,6 +69,13 @@ export function pageInFront(): string | undefined {
   return key;
 }
 
+/** Whether this chat, or a page about it, stands beside the list or above it. */
+export function isChatInFront(id: string): boolean {
+  const root = frame?.pages();
+  const front = root && openPages(root).at(-1);
+  return front?.name.startsWith("chat/") === true && idOf(front) === id;
+}
+
 /** For the frame around all pages. */
 export function useWaysToChats(isWide: boolean) {
   const container = useNavigationContainerRef();

@@ -9,9 +9,11 @@ import {
   useSimultaneousGestures,
   useTapGesture,
 } from "react-native-gesture-handler";
-import Animated, { useAnimatedStyle, useSharedValue, withTiming } from "react-native-reanimated";
+import Animated, { FadeIn, useAnimatedStyle, useSharedValue, withTiming } from "react-native-reanimated";
 import { scheduleOnRN } from "react-native-worklets";
+import { t } from "../foundation/i18n";
 import { cachePolicyFor } from "../platform/cachePolicyFor";
+import { Waiting } from "./Notice";
 
 interface ZoomableImageProps extends Pick<ImageProps, "cachePolicy" | "onLoad" | "onError"> {
   source: { uri: string; headers?: Record<string, string> };
@@ -21,6 +23,8 @@ interface ZoomableImageProps extends Pick<ImageProps, "cachePolicy" | "onLoad" |
   onZoomChange?: (isZoomed: boolean) => void;
 }
 
+/** What comes at once needs no word. */
+const SAID_AFTER_MS = 400;
 const MIN_SCALE = 1;
 const MAX_SCALE = 6;
 const DOUBLE_TAP_SCALE = 2.5;
@@ -33,8 +37,10 @@ export function ZoomableImage({
   label,
   cachePolicy = cachePolicyFor(source),
   onZoomChange,
+  onLoad,
   ...events
 }: ZoomableImageProps) {
+  const [isLoaded, setLoaded] = useState(false);
   const [isZoomed, setZoomed] = useState(false);
   const report = (next: boolean) => {
     setZoomed(next);
@@ -111,6 +117,11 @@ export function ZoomableImage({
   return (
     <GestureDetector gesture={gesture}>
       <View collapsable={false} style={styles.area}>
+        {!isLoaded && (
+          <Animated.View entering={FadeIn.delay(SAID_AFTER_MS)} style={StyleSheet.absoluteFill}>
+            <Waiting text={t("Loading…")} />
+          </Animated.View>
+        )}
         <Animated.View style={[StyleSheet.absoluteFill, moved]}>
           <Image
             source={source}
@@ -122,6 +133,10 @@ export function ZoomableImage({
             accessibilityLabel={label}
             draggable={false}
             {...events}
+            onLoad={(event) => {
+              setLoaded(true);
+              onLoad?.(event);
+            }}
             style={styles.picture}
           />
         </Animated.View>

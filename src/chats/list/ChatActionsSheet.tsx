@@ -4,6 +4,7 @@ import { notifyLevelNow } from "../../db/chatNotifications";
 import type { ConversationSummary } from "../../db/conversationQueries";
 import { errorMessage } from "../../foundation/errorMessage";
 import { t } from "../../foundation/i18n";
+import { isChatInFront } from "../../links/goToChat";
 import type { NotifyLevel } from "../../model/enumerations";
 import { Icon, type IconName } from "../../ui/Icon";
 import { BottomSheet, SheetRow } from "../../ui/Sheet";
@@ -142,6 +143,7 @@ async function setLevel(item: ConversationSummary, level: NotifyLevel, hours: nu
 async function deleteChat({ conversation }: ConversationSummary, name: string, meId: string) {
   await whenSheetsSettled();
   if (!(await confirmDeletion(conversation, name))) return;
+  if (isChatInFront(conversation.id)) router.dismissTo("/chats"); // beside the list, in wide windows
   try {
     await clearChat(conversation.id, meId, true);
     toast(t("Chat deleted"), "success");
