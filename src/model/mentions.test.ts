@@ -49,6 +49,20 @@ describe("writing a mention", () => {
     expect(filterCandidates(people, "", 2)).toHaveLength(2);
   });
 
+  test("calls everyone only when nobody else is meant, and finds names without their accents", () => {
+    const [ali, perez] = [
+      { userId: "3", name: "Ali", username: "ali" },
+      { userId: "4", name: "Eva Pérez", username: "eva" },
+    ];
+    const names = (query: string) => filterCandidates([EVERYONE, ali, perez], query).map(({ name }) => name);
+    expect([names(""), names("al"), names("ev"), names("per")]).toEqual([
+      ["all", "Ali", "Eva Pérez"],
+      ["Ali", "all"],
+      ["Eva Pérez", "all"],
+      ["Eva Pérez"],
+    ]);
+  });
+
   test("ends when its text is gone", () => {
     expect(pruneMentions("x@Ann @Ann", [bo, ann, { ...ann, name: "A" }])).toEqual([ann]);
   });

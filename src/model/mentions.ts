@@ -1,6 +1,7 @@
 import type { Mention } from "./content";
 import { isJsonObject } from "./json";
 import { occurrenceFinder } from "./occurrences";
+import { plainName } from "./plainName";
 import { type LinkedRun, splitLinks } from "./textLinks";
 
 export interface MentionCandidate extends Mention {
@@ -28,16 +29,22 @@ export function mentionQueryAt(text: string, caret: number): { start: number; qu
   return { start, query };
 }
 
-/** Those whose username, or any word of whose name, begins with the query. */
+/**
+ * Those whose username, or any word of whose name, begins with the query. Whoever types a letter means a person: to
+ * call everyone by mistake would ring all phones.
+ */
 export function filterCandidates<Candidate extends MentionCandidate>(
   candidates: Candidate[],
   query: string,
   limit = MAX_CANDIDATES,
 ): Candidate[] {
-  const wanted = query.trim().toLowerCase();
+  const wanted = plainName(query.trim());
   const fits = ({ username, name }: Candidate) =>
-    [username, ...name.split(/\s+/)].some((word) => word.toLowerCase().startsWith(wanted));
-  return candidates.filter(fits).slice(0, limit);
+    [username, ...name.split(/\s+/)].some((word) => plainName(word).startsWith(wanted));
+  const found = candidates.filter(fits);
+  const isEveryone = ({ userId }: Candidate) => userId === MENTION_ALL.userId;
+  const inOrder = wanted ? [...found.filter((one) => !isEveryone(one)), ...found.filter(isEveryone)] : found;
+  return inOrder.slice(0, limit);
 }
 
 /** Puts the mention in place of what was typed for it. */
