@@ -1,20 +1,35 @@
 import { LINK_SCHEME, WEB_ORIGIN } from "../foundation/config";
+import { apiUrl } from "../foundation/serverAddress";
 
 type LinkPlace = "call" | "group";
 
+/** Addresses that end like this exist nowhere (RFC 2606). */
+const HAS_DOMAIN = !WEB_ORIGIN.endsWith(".example");
+
 /** A link for other people. What it grants stands behind the "#": browsers keep that to themselves. */
 export function appLink(place: LinkPlace, token: string): string {
-  return `${WEB_ORIGIN}/${place}#${token}`;
+  // The server has the app's pages, too, so whoever gets the link by mail can open it.
+  return `${HAS_DOMAIN ? WEB_ORIGIN : apiUrl()}/${place}#${token}`;
 }
 
 /** The token of the first such link anywhere in the text. */
 export function tokenInLink(place: LinkPlace, text: string): string | null {
-  return PATTERNS[place].exec(text)?.[1] ?? null;
+  return patternOf(place).exec(text)?.[1] ?? null;
 }
 
-const PATTERNS = { call: patternOf("call"), group: patternOf("group") };
+let known: { server: string; patterns: Record<LinkPlace, RegExp> } | null = null;
 
-function patternOf(place: LinkPlace) {
-  const origin = WEB_ORIGIN.replaceAll(".", "\\.");
-  return new RegExp(`(?:${origin}/|${LINK_SCHEME}://)${place}/?#([\\w-]{22})(?![\\w-])`);
+/** Made anew only when the server changes: chats look for links in many texts. */
+function patternOf(place: LinkPlace): RegExp {
+  const server = apiUrl();
+  if (known?.server !== server) {
+    const begins = `(?:${literally(WEB_ORIGIN)}/|${literally(server)}/|${LINK_SCHEME}://)`;
+    const find = (name: LinkPlace) => new RegExp(`${begins}${name}/?#([\\w-]{22})(?![\\w-])`);
+    known = { server, patterns: { call: find("call"), group: find("group") } };
+  }
+  return known.patterns[place];
+}
+
+function literally(text: string): string {
+  return text.replace(/[\\^$.*+?()[\]{}|]/g, "\\$&");
 }

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { WEB_ORIGIN } from "../foundation/config";
+import { setApiUrl } from "../foundation/serverAddress";
 import { groupInviteTokenOf, groupInviteUrl, redirectSystemPath } from "./deepLinks";
 
 const token = "AbCdEfGhIjKlMnOpQrSt_w"; // also the text of 16 bytes, as a call link needs it
@@ -31,6 +32,12 @@ test.each([
   expect(redirectSystemPath({ path })).toBe(path);
 });
 
-test("a group link is read as it was written", () => {
-  expect(groupInviteTokenOf(groupInviteUrl(token))).toBe(token);
+test("a link leads to the server in use, where everybody can open it, and is read as it was written", async () => {
+  for (const server of ["http://localhost:4800", "https://chat.home/(ours)+more"]) {
+    await setApiUrl(server);
+    expect(groupInviteUrl(token)).toBe(`${server}/group#${token}`);
+    expect(groupInviteTokenOf(groupInviteUrl(token))).toBe(token);
+  }
+  expect(groupInviteTokenOf(`${WEB_ORIGIN}/group#${token}`)).toBe(token);
+  expect(groupInviteTokenOf(`http://localhost:4800/group#${token}`)).toBeNull();
 });

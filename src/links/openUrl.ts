@@ -7,7 +7,7 @@ import { redirectSystemPath } from "./deepLinks";
 export function openUrl(link: string) {
   const path = redirectSystemPath({ path: link });
   if (path !== link) {
-    router.push(path); // one of the app's own, to a call or a group
+    router.navigate(path); // one of the app's own, to a call or a group
     return;
   }
   // Nothing on this device may open it.
