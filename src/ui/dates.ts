@@ -75,13 +75,18 @@ export function timeOf(at: Date): string {
   return datePiece("clock", at);
 }
 
+/** "Sun 9:00": after midnight nobody is sure which day "tomorrow" is. */
+export function dayAndTime(at: Date): string {
+  return `${datePiece("shortWeekday", at)} ${timeOf(at)}`;
+}
+
 /** For what is to come, standing alone: "18:00", "Tomorrow 18:00", "Fri 18:00", "3 May, 18:00". */
 export function whenLabel(at: Date, now: Date): string {
   const time = timeOf(at);
   const days = calendarDays(now.getTime(), at.getTime());
   if (days === 0) return time;
   if (days === 1) return t("Tomorrow {time}", { time });
-  if (days >= 2 && days <= 6) return `${datePiece("shortWeekday", at)} ${time}`;
+  if (days >= 2 && days <= 6) return dayAndTime(at);
   return `${datePiece("date", at)}, ${time}`;
 }
 

@@ -4,7 +4,7 @@ import { t } from "../../foundation/i18n";
 import { addDays, isoDay } from "../../foundation/rules/days";
 import { Button } from "../../ui/Button";
 import { DayStrip } from "../../ui/DayStrip";
-import { instant, type LaterPreset, laterChoices, timeOf, whenLabel } from "../../ui/dates";
+import { dayAndTime, instant, type LaterPreset, laterChoices, whenLabel } from "../../ui/dates";
 import { SHEET_FORM } from "../../ui/FormParts";
 import { Icon } from "../../ui/Icon";
 import { SheetRow } from "../../ui/Sheet";
@@ -45,7 +45,7 @@ export function WhenPicker({ soon, busy, confirmLabel, onPick }: WhenPickerProps
           label={label}
           trailing={
             <ThemedText type="small" secondary>
-              {timeOf(at)}
+              {dayAndTime(at)}
             </ThemedText>
           }
           // The sheet may have stood open for longer than that.
