@@ -3,10 +3,12 @@ import type { MessageRow } from "../../bubbles/messageRow";
 import { isNoteMessage } from "../../bubbles/notices";
 import type { ChatFacts } from "../../chats/chatFacts";
 import { msg, t } from "../../foundation/i18n";
+import { previewText } from "../../model/contentRules";
 import { getEngine } from "../../sync/engineInUse";
 import { Icon, type IconName } from "../../ui/Icon";
 import { BottomSheet, SheetRow, SheetScroll } from "../../ui/Sheet";
-import { Radius, useTheme } from "../../ui/theme";
+import { ThemedText } from "../../ui/Text";
+import { Radius, Spacing, useTheme } from "../../ui/theme";
 import { useLastGiven } from "../../ui/useLastGiven";
 import { useChatControls, useChatFacts, usePanel } from "../chatControls";
 import { type MessageAction, offeredActions } from "./offeredActions";
@@ -57,8 +59,15 @@ function Actions({ row, onClose }: { row: MessageRow; onClose: () => void }) {
   const controls = useChatControls();
   const facts = useChatFacts();
   const { panels, meId } = controls;
+  const { kind, content, deletedAt } = row.message;
   return (
     <>
+      {deletedAt === null && (
+        // The sheet may lie over the message that it is about.
+        <ThemedText type="small" secondary numberOfLines={1} style={styles.message}>
+          {previewText(kind, content, t)}
+        </ThemedText>
+      )}
       {takesReactions(row, facts) && (
         <QuickReactions
           reacted={ownReactions(row, meId)}
@@ -109,6 +118,7 @@ function takesReactions({ message }: MessageRow, { isReadOnly }: ChatFacts): boo
 }
 
 const styles = StyleSheet.create({
+  message: { paddingBottom: Spacing.two, paddingHorizontal: Spacing.four },
   actions: { flexShrink: 1 },
   tile: { alignItems: "center", borderRadius: Radius.sm, height: 34, justifyContent: "center", width: 34 },
 });

@@ -22,6 +22,7 @@ import { transcribeNote } from "../../voice/transcribeNote";
 import { translateMessage } from "../../voice/translateMessage";
 import type { ChatControls } from "../chatControls";
 import type { MessageAction } from "./offeredActions";
+import { deleteForMe } from "./selectionActions";
 
 type Actions = Record<MessageAction, () => unknown>;
 
@@ -66,7 +67,7 @@ export function runMessageAction(
     remind: () => panels.setState({ remindRow: row }),
     forward: () => panels.setState({ forwardRows: [row] }),
     delete: () => deleteForEveryone(message),
-    hide: () => getEngine().hideMessageLocally(message.id),
+    hide: () => deleteForMe([message]),
     report() {
       const user = usersById.get(message.senderId);
       const { id, conversationId } = message;

@@ -57,6 +57,11 @@ export function forwardSelection(controls: ChatControls) {
 
 export async function deleteSelection(controls: ChatControls) {
   const chosen = chosenMessages(controls);
+  if (await deleteForMe(chosen)) endSelection(controls);
+}
+
+/** From all devices of the person, who can still think better of it: the answer is false then. */
+export async function deleteForMe(chosen: readonly Pick<Message, "id">[]): Promise<boolean> {
   const { length } = chosen;
   const isSure = await confirm({
     title:
@@ -65,9 +70,8 @@ export async function deleteSelection(controls: ChatControls) {
     action: t("Delete"),
     destructive: true,
   });
-  if (!isSure) return;
-  endSelection(controls);
-  for (const { id } of chosen) getEngine().hideMessageLocally(id);
+  if (isSure) for (const { id } of chosen) getEngine().hideMessageLocally(id);
+  return isSure;
 }
 
 /**
