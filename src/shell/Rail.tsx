@@ -57,7 +57,7 @@ export function RailButton({ icon, label, badge = 0, active, onPress }: RailButt
       <Icon name={icon} size={24} color={active ? theme.accent : theme.textSecondary} />
       {badge > 0 && (
         <View style={[styles.badge, { backgroundColor: theme.accent, borderColor: theme.surface }]}>
-          <Text style={styles.count}>{badgeText(badge)}</Text>
+          <Text style={[styles.count, { color: theme.onAccent }]}>{badgeText(badge)}</Text>
         </View>
       )}
     </PressableScale>
@@ -86,5 +86,5 @@ const styles = StyleSheet.create({
     right: -2,
     top: 0,
   },
-  count: { color: "#FFFFFF", fontFamily: Fonts.semibold, fontSize: 11 },
+  count: { fontFamily: Fonts.semibold, fontSize: 11 },
 });

@@ -30,8 +30,8 @@ describe("accents", () => {
   });
 });
 
-/** What texts lie on: the accent itself, both ends of the main button, and the button that warns. */
-const FILLS = ["accent", "gradientStart", "gradientEnd", "danger"] as const;
+/** What texts lie on: the accent itself, both ends of the main button, the button that warns, and marks in lists. */
+const FILLS = ["accent", "gradientStart", "gradientEnd", "danger", "textTertiary", "success"] as const;
 
 test.each(
   Object.entries(ACCENTS).flatMap(([name, accent]) =>

@@ -4,6 +4,7 @@ import Animated, { ZoomIn } from "react-native-reanimated";
 import type { ConversationSummary } from "../../db/conversationQueries";
 import { t, tn } from "../../foundation/i18n";
 import type { CallStatus } from "../../model/enumerations";
+import { inkOn } from "../../ui/contrast";
 import { Icon } from "../../ui/Icon";
 import { Fonts, Radius, Spacing, useTheme } from "../../ui/theme";
 
@@ -57,13 +58,11 @@ function Mark({
 function CallPill({ call }: { call: "ringing" | "active" }) {
   const theme = useTheme();
   const isRinging = call === "ringing";
+  const fill = isRinging ? theme.accent : theme.success;
   return (
-    <Animated.View
-      entering={POP_IN}
-      style={[styles.pill, { backgroundColor: isRinging ? theme.accent : theme.success }]}
-    >
-      <Icon name="call" size={11} color="#FFFFFF" />
-      <Text style={styles.pillText}>{isRinging ? t("Ringing") : t("In call")}</Text>
+    <Animated.View entering={POP_IN} style={[styles.pill, { backgroundColor: fill }]}>
+      <Icon name="call" size={11} color={inkOn(fill)} />
+      <Text style={[styles.pillText, { color: inkOn(fill) }]}>{isRinging ? t("Ringing") : t("In call")}</Text>
     </Animated.View>
   );
 }
@@ -85,7 +84,7 @@ function UnreadBadge({ chatId, count, fill }: { chatId: string; count: number; f
       accessibilityLabel={tn(count, "1 unread message", "{count} unread messages")}
       style={[styles.badge, { backgroundColor: fill }]}
     >
-      <Text style={styles.count}>{count > 99 ? "99+" : count}</Text>
+      <Text style={[styles.count, { color: inkOn(fill) }]}>{count > 99 ? "99+" : count}</Text>
     </Animated.View>
   );
 }
@@ -102,7 +101,7 @@ const styles = StyleSheet.create({
     paddingHorizontal: Spacing.two,
     paddingVertical: 2,
   },
-  pillText: { color: "#FFFFFF", fontFamily: Fonts.semibold, fontSize: 11 },
+  pillText: { fontFamily: Fonts.semibold, fontSize: 11 },
   badge: {
     alignItems: "center",
     borderRadius: Radius.pill,
@@ -111,5 +110,5 @@ const styles = StyleSheet.create({
     minWidth: 20,
     paddingHorizontal: 6,
   },
-  count: { color: "#FFFFFF", fontFamily: Fonts.bold, fontSize: 12 },
+  count: { fontFamily: Fonts.bold, fontSize: 12 },
 });
