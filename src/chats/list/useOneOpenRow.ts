@@ -1,18 +1,25 @@
-import { useState } from "react";
+import { usePathname } from "expo-router";
+import { useEffect, useState } from "react";
 
 /** A row whose swipe actions can stand open. */
 export interface RowHandle {
   close(): void;
 }
 
-/** For a list: the row that opens closes the one that was open. The callback stays the same. */
+/** For a list: an open row closes when another one opens, and when the person goes elsewhere. The callback stays the same. */
 export function useOneOpenRow() {
-  const [onRowOpen] = useState(() => {
+  const path = usePathname();
+  const [{ onRowOpen, close }] = useState(() => {
     let open: RowHandle | null = null;
-    return (row: RowHandle) => {
-      if (open !== row) open?.close();
-      open = row;
+    return {
+      onRowOpen(row: RowHandle) {
+        if (open !== row) open?.close();
+        open = row;
+      },
+      close: () => open?.close(),
     };
   });
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another page is the reason
+  useEffect(() => close, [path]);
   return onRowOpen;
 }
