@@ -130,7 +130,7 @@ const styles = StyleSheet.create({
   head: { alignItems: "center", gap: Spacing.two },
   centered: { textAlign: "center" },
   subtitle: { fontSize: 15 },
-  footer: { gap: Spacing.one, paddingTop: Spacing.two },
+  footer: { gap: Spacing.two + Spacing.one, paddingTop: Spacing.two },
   words: { flex: 1 },
   point: { flexDirection: "row", gap: Spacing.three },
   tile: { alignItems: "center", borderRadius: Radius.md, height: 40, justifyContent: "center", width: 40 },

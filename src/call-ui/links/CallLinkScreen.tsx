@@ -84,5 +84,5 @@ const styles = StyleSheet.create({
   middle: { alignItems: "center", flex: 1, gap: Spacing.three, justifyContent: "center" },
   centered: { textAlign: "center" },
   note: { maxWidth: 340 },
-  buttons: { gap: Spacing.two },
+  buttons: { gap: Spacing.two + Spacing.one },
 });

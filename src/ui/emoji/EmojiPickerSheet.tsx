@@ -23,6 +23,8 @@ interface EmojiPickerSheetProps {
 }
 
 const TALLEST = 400;
+/** A phone on its side: there the emoji take all the room that a sheet may have. */
+const SHORT_WINDOW = 480;
 const NONE: string[] = [];
 
 export function EmojiPickerSheet({
@@ -35,7 +37,11 @@ export function EmojiPickerSheet({
   const { height } = useWindowDimensions();
   return (
     <BottomSheet ownScroll visible={visible} title={title ?? t("React with")} onClose={onClose}>
-      <View style={{ height: Math.min(TALLEST, Math.round(0.45 * height)) }}>
+      <View
+        style={{
+          height: Math.min(TALLEST, Math.round(height < SHORT_WINDOW ? 0.6 * height : 0.45 * height)),
+        }}
+      >
         <Suspense>
           <EmojiKeyboard selected={selected} onPick={onPick} />
         </Suspense>
