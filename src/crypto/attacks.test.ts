@@ -10,6 +10,7 @@ import { agreementKeyPair, signingKeyPair, toB64, utf8 } from "./primitives";
 import { encryptMessage, isEnvelope, newSenderKey } from "./senderKeys";
 import { type SentMessage, TestPhone, TestService } from "./testing/phones";
 
+const HELLO = { type: "text", text: "hello" };
 const deviceKey = agreementKeyPair().publicKey;
 
 let service: TestService;
@@ -95,6 +96,26 @@ test.each([
   expect(devicesWithShare().sort()).toEqual([ben.deviceId, eve.deviceId].sort());
 });
 
+test("a device that had keys gets no more once the service shows another key for it", async () => {
+  await ana.send(chat);
+  service.accounts.get(ben.userId)!.devices[0].publicKey = toB64(deviceKey);
+  ana.core.retireOwnKeys(ana.db, chat);
+  service.frames.length = 0;
+  await ana.send(chat);
+  expect(devicesWithShare()).toEqual([eve.deviceId]);
+});
+
+test("a device that its owner signed out can't read on", async () => {
+  const tablet = new TestPhone(service, ben);
+  const before = await ana.send(chat);
+  service.accounts.get(ben.userId)!.devices.pop();
+  ana.core.forgetPlan(chat);
+  const after = await ana.send(chat);
+  await Promise.all([ben.sync(), tablet.sync()]);
+  expect([ben.receive(before), ben.receive(after)]).toEqual([HELLO, HELLO]);
+  expect([tablet.receive(before), tablet.receive(after)]).toEqual([HELLO, null]);
+});
+
 test("a key that nothing can be sealed to doesn't silence the chat", async () => {
   const publicKey = new Uint8Array(32);
   const account = service.accounts.get(eve.userId)!;
@@ -102,7 +123,7 @@ test("a key that nothing can be sealed to doesn't silence the chat", async () =>
   account.devices = [{ deviceId: eve.deviceId, publicKey: toB64(publicKey), signature }];
   const message = await ana.send(chat);
   await ben.sync();
-  expect(ben.receive(message)).toEqual({ type: "text", text: "hello" });
+  expect(ben.receive(message)).toEqual(HELLO);
 });
 
 test.each([
@@ -184,7 +205,7 @@ test.each(["before", "after"])(
     const shares = [{ ...falseShare, id: uuidv7() }, share];
     service.shares.set(ben.deviceId, when === "before" ? shares : shares.reverse());
     await ben.sync();
-    expect(ben.receive(message)).toEqual({ type: "text", text: "hello" });
+    expect(ben.receive(message)).toEqual(HELLO);
   },
 );
 
@@ -228,5 +249,5 @@ test("what a peer sealed is never nested deeper than the database can read", asy
     attachments: [{ blobId: uuidv7(), junk }],
   });
   await ben.sync();
-  expect(ben.receive(message)).toEqual({ type: "text", text: "hello" });
+  expect(ben.receive(message)).toEqual(HELLO);
 });
