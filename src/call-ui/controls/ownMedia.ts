@@ -122,6 +122,7 @@ export function useCanFlip(): boolean {
   useEffect(() => {
     let isOver = false;
     const look = async () => {
+      // biome-ignore lint/style/noRestrictedGlobals: the call library brings this one to phones
       const devices: Camera[] = await navigator.mediaDevices.enumerateDevices();
       const facings = devices
         .filter(({ kind }) => kind === "videoinput")
