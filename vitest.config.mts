@@ -1,13 +1,24 @@
 import { defineConfig } from "vitest/config";
+import { BaseSequencer, type TestSpecification } from "vitest/node";
 
 // Engines and rules run in plain Node; where the phone and Node differ, `x.node.ts` is taken before `x.ts`.
 const nodeFirst = [".node.ts", ".ts", ".tsx", ".mjs", ".js", ".json"];
+
+/** Files begin by their size as long as nobody knows their times, and the one that takes longest is small. */
+class TourFirst extends BaseSequencer {
+  override async sort(files: TestSpecification[]) {
+    const isTour = ({ moduleId }: TestSpecification) => moduleId.endsWith("/tour.test.ts");
+    const sorted = await super.sort(files);
+    return [...sorted.filter(isTour), ...sorted.filter((file) => !isTour(file))];
+  }
+}
 
 export default defineConfig({
   resolve: { extensions: nodeFirst },
   test: {
     // On a busy machine everything takes long. Only what fails costs this time.
     testTimeout: 30_000,
+    sequence: { sequencer: TourFirst },
     expect: { poll: { timeout: 10_000 } },
     projects: [
       { extends: true, test: { name: "node", include: ["src/**/*.test.ts", "service/**/*.test.ts"] } },

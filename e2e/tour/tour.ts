@@ -30,11 +30,22 @@ interface Tour {
 const TALLEST = 4000;
 const START_MS = 30_000;
 
-/** Readers go side by side, each from screen to screen. */
+/** Most of the time goes by until a page has settled, so two can look at once. */
+const PARTS = 2;
+
+/** Readers go side by side, each from screen to screen, and so do the halves of what they look at. */
 export async function tour(plan: Tour): Promise<Visit[]> {
   const readers = Map.groupBy(plan.looks, ({ language, letters }) => `${language} ${letters}`);
   const script = await checksScript();
-  const visits = await Promise.all([...readers.values()].map((looks) => tourAs({ ...plan, looks }, script)));
+  const size = Math.ceil(plan.screens.length / PARTS);
+  const parts = [plan.screens.slice(0, size), plan.screens.slice(size)].filter(
+    (screens) => screens.length > 0,
+  );
+  const visits = await Promise.all(
+    [...readers.values()].flatMap((looks) =>
+      parts.map((screens) => tourAs({ ...plan, looks, screens }, script)),
+    ),
+  );
   return visits.flat();
 }
 
