@@ -16,6 +16,7 @@ import { ThemedText } from "../../ui/Text";
 import { TextField } from "../../ui/TextField";
 import { toast } from "../../ui/toast";
 import { useAttempt } from "../../ui/useAttempt";
+import { useKeptForm } from "../../ui/useKeptForm";
 import { useChatControls } from "../chatControls";
 import type { AttachSheetProps } from "./entries";
 import { isAhead, MomentAhead, useMomentAhead } from "./MomentAhead";
@@ -53,10 +54,10 @@ interface CallPlanFormProps {
   onDone: () => void;
 }
 
-/** Exists while the sheet is open, so every opening begins anew. */
 function CallPlanForm({ isOpen, schedule, onDone }: CallPlanFormProps) {
   const [today] = useState(() => isoDay());
-  const [title, setTitle] = useState("");
+  const { id } = useChatControls();
+  const [title, setTitle, forgetTitle] = useKeptForm("callplan", id, "");
   const [kind, setKind] = useState<CallKind>("video");
   const [firstDay] = useState(() => (isAhead(instant(today, FIRST_TIME)) ? today : addDays(today, 1)));
   const moment = useMomentAhead(firstDay, FIRST_TIME);
@@ -74,6 +75,7 @@ function CallPlanForm({ isOpen, schedule, onDone }: CallPlanFormProps) {
       if (!isOpen) return;
       try {
         await schedule({ title: title.trim(), at, kind });
+        forgetTitle();
         if (isThere.current) onDone();
       } catch (failure) {
         if (isThere.current) throw failure;
