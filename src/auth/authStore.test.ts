@@ -202,17 +202,18 @@ describe("signing out", () => {
     expect(await storedSignIn("main")).toEqual([null, null, null]);
   });
 
-  test("first saves the message keys that only this phone has, and leaves its call", async () => {
+  test("first saves the message keys that only this phone has, if need be at a second try, and leaves its call", async () => {
     await useAuthStore.getState().hydrate();
     const steps: string[] = [];
     const takes = (step: string) => async () => {
       await Promise.resolve();
       steps.push(step);
     };
-    setRunningServices({ backUpKeys: takes("keys saved"), leaveCall: takes("call left") });
+    const backUpKeys = vi.fn(takes("keys saved")).mockRejectedValueOnce(new Error("Bad gateway"));
+    setRunningServices({ backUpKeys, leaveCall: takes("call left") });
     vi.spyOn(api.auth, "logout").mockImplementation(async () => void steps.push("signed out"));
     await useAuthStore.getState().logout();
-    expect(steps).toEqual(["keys saved", "call left", "signed out"]);
+    expect(steps).toEqual(["call left", "keys saved", "signed out"]);
   });
 });
 

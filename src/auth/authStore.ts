@@ -178,5 +178,6 @@ function signedIn({ token, deviceId, user }: AuthResponse) {
 async function leave(token: string, me: Me | null) {
   const { stopSharing, backUpKeys, leaveCall } = runningServices();
   const leaving = { server: apiUrl(), chats: me ? stopSharing(me.id) : [], signsOut: true };
-  await leaveService(token, leaving, Promise.allSettled([backUpKeys(), leaveCall()]));
+  const savingKeys = backUpKeys().catch(backUpKeys); // once this has ended, they are deleted here
+  await leaveService(token, leaving, Promise.allSettled([savingKeys, leaveCall()]));
 }
