@@ -109,6 +109,20 @@ export async function requestShare(conversationId: string, until: number | null,
   return { view, agreed };
 }
 
+/**
+ * Whether this device may ask for its share again. The person may have stopped or moved it on another one, and the news
+ * of that be late. With its key, the service answers.
+ */
+export async function isStillHere({ conversationId, key }: OwnShare): Promise<boolean> {
+  try {
+    if (key) await postKeys(conversationId, key.keyId, []);
+    return true;
+  } catch (error) {
+    if (isNoMore(error)) return false;
+    throw error;
+  }
+}
+
 export function showShare(db: AppDatabase, view: LiveShareView) {
   applyLiveShare(db, view, clockAheadMs());
 }
@@ -128,7 +142,8 @@ async function end(db: AppDatabase, meId: string, conversationId: string, own: O
   const listed = listedShare(db, meId, conversationId);
   if (!own && !listed) return;
   // What runs on another device may have begun since, and is none of this one's business.
-  const isOther = listed && !isSame(own, listed) && !(await isKeyInUse(own));
+  const isNewer = listed && listed.startedAt > (own?.startedAt ?? 0);
+  const isOther = isNewer && !isSame(own, listed) && !(await isKeyInUse(own));
   if (!isOther) {
     try {
       await api.conversations.stopLiveLocation(conversationId);
@@ -161,7 +176,11 @@ async function keepUp(db: AppDatabase, own: OwnShare) {
   }
   if (own.isSettled) return refreshKey(db, own);
 
+  const isHere = await isStillHere(own);
+  if (!account.isCurrent() || isStopped()) return;
+  if (!isHere) return dropOwnShare(db, conversationId);
   const sealing = await sealForShare(db, conversationId);
+  if (!account.isCurrent() || isStopped()) return;
   if (!sealing && !own.isPlain) return; // nobody has agreed to that
   const { view, agreed } = await requestShare(conversationId, until, sealing);
   if (!account.isCurrent()) return;

@@ -8,11 +8,12 @@ import { location } from "../../platform/location";
 import { ask } from "../../ui/ask";
 import { askIfNeeded, oneAtATime } from "../../ui/prompts";
 import { sharesHere } from "../shareQueries";
-import { alignShare, chatsOfThisDevice, requestShare, showShare } from "./alignShares";
+import { alignShare, chatsOfThisDevice, isStillHere, requestShare, showShare } from "./alignShares";
 import { sealForShare } from "./ownLiveKeys";
 import {
   inChatsTurn,
   keepOwnShare,
+  listedShare,
   newShare,
   noteStop,
   ownShareIn,
@@ -62,13 +63,21 @@ export async function startSharingIn(
   return isInBackground ? "sharing" : "while-open";
 }
 
-/** Holds from this moment on. The service hears of it as soon as it can be reached. */
+/**
+ * Holds from this moment on, and the service hears of it as soon as it can be reached. Only what another device shares
+ * goes on until then: so this fails when it can't be reached now.
+ */
 export async function stopSharingIn(conversationId: string, meId: string) {
+  const { deviceId } = useAuthStore.getState();
+  const sharer = listedShare(db, meId, conversationId)?.deviceId;
+  const isElsewhere = deviceId && sharer && sharer !== deviceId;
   noteStop(db, meId, conversationId);
   try {
     await refreshShareWindow(db, meId);
   } finally {
-    alignShare(db, meId, conversationId).catch(() => {}); // the keeper tries again
+    const telling = alignShare(db, meId, conversationId);
+    telling.catch(() => {}); // the keeper tries again
+    if (isElsewhere) await telling;
   }
 }
 
@@ -129,8 +138,9 @@ async function start(conversationId: string, minutes: number | null, isStopped: 
   // Until the answer is here, what ran before is what the person wants, or nothing: so it stays when none comes.
   const earlier = ownShareIn(db, conversationId);
   const isRunning = sharesHere(db, meId, null).some((share) => share.conversationId === conversationId);
+  const startedAt = earlier?.startedAt ?? null; // what the service has yet to hear is stopped goes by this
   keepOwnShare(db, {
-    ...(isRunning ? earlier! : { ...newShare(meId, conversationId), key: sealing?.key ?? null }),
+    ...(isRunning ? earlier! : { ...newShare(meId, conversationId), startedAt, key: sealing?.key ?? null }),
     ...{ isSettled: false, isPlain: isRunning && earlier!.isPlain && !sealing },
   });
   await refreshShareWindow(db, meId);
@@ -138,9 +148,9 @@ async function start(conversationId: string, minutes: number | null, isStopped: 
 
   const request = () => requestShare(conversationId, until, sealing);
   try {
-    const { view, agreed } = await request().catch((error) => {
+    const { view, agreed } = await request().catch(async (error) => {
       const isRefused = error instanceof ApiError && error.status >= 400 && error.status < 500;
-      if (isRefused) throw error;
+      if (isRefused || (isRunning && !(await isStillHere(earlier!)))) throw error;
       return request(); // asking for the same once more changes nothing
     });
     if (!account.isCurrent()) return;

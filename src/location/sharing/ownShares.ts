@@ -5,6 +5,7 @@ import { getConversation } from "../../db/conversationQueries";
 import type { AppDatabase } from "../../db/handle";
 import { liveShares, ownShares } from "../../db/schema/places";
 import { inOrder } from "../../foundation/inOrder";
+import { maybeEngine } from "../../sync/engineInUse";
 import { type OwnShare, sharesHere } from "../shareQueries";
 import {
   clearShareWindow,
@@ -63,8 +64,17 @@ export function dropOwnShare(db: AppDatabase, conversationId: string) {
 export function noteStop(db: AppDatabase, userId: string, conversationId: string) {
   stops.set(conversationId, (stops.get(conversationId) ?? 0) + 1);
   const own = ownShareIn(db, conversationId) ?? newShare(userId, conversationId);
-  const { startedAt } = listedShare(db, userId, conversationId) ?? own;
+  const listed = listedShare(db, userId, conversationId);
+  // Another device may have taken it over by now, of which this one has yet to hear.
+  const now = maybeEngine()?.serverNow() ?? Date.now();
+  const startedAt = Math.max(now, own.startedAt ?? 0, listed?.startedAt ?? 0);
   keepOwnShare(db, { ...own, startedAt, until: STOPPED, isSettled: false });
+}
+
+/** The service says that it is over. What is still on its way from here would begin it anew. */
+export function noteEnd(db: AppDatabase, userId: string, conversationId: string) {
+  const own = ownShareIn(db, conversationId);
+  if (own && !own.isSettled && isWanted(db, own)) noteStop(db, userId, conversationId);
 }
 
 /** Answers whether the share has been stopped since this call. */

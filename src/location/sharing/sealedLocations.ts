@@ -15,6 +15,7 @@ import type { LiveShareView } from "../../model/views";
 import { locationTimes } from "../../sync/applyLocations";
 import type { FriendLocation } from "../shareQueries";
 import { alignShare, alignShares, clockAheadMs } from "./alignShares";
+import { noteEnd } from "./ownShares";
 
 interface ListenerOptions {
   db: AppDatabase;
@@ -71,6 +72,7 @@ export function attachSealedLocations(
         return opening.wake();
       case "live.unshare":
         if (frame.userId !== meId) return forgetLiveKeys(db, frame.userId, frame.conversationId);
+        noteEnd(db, meId, frame.conversationId);
         return inBackground(alignShare(db, meId, frame.conversationId));
       case "live.keys.wanted":
         return inBackground(alignShare(db, meId, frame.conversationId));

@@ -45,6 +45,10 @@ let sent: { path: string; body: string }[];
 let round = 0;
 
 const LOST_START = { match: "PUT /conversations/{id}/live-location", outcome: "lose" as const };
+const UNHEARD_STOP = {
+  match: "DELETE /conversations/{id}/live-location",
+  outcome: { fail: "internal" as const },
+};
 
 beforeAll(async () => {
   service = await startService();
@@ -295,10 +299,7 @@ test("what began on another device is left alone, and this one then tells nothin
   await locationPhone.move({ lat: 41 });
   expect(sent.filter(({ path }) => path.startsWith("/location"))).toEqual([]);
 
-  service.controls!.rule({
-    match: "DELETE /conversations/{id}/live-location",
-    outcome: { fail: "internal" },
-  });
+  service.controls!.rule(UNHEARD_STOP);
   await startSharingIn(chat, null);
   await stopSharingIn(chat, ana.userId);
   await inChatsTurn(chat, async () => {}); // behind the try to tell the service
@@ -327,6 +328,58 @@ test("Stop holds for another device's share, also while this one still finds out
   app.hear();
   await new Promise((resolve) => setTimeout(resolve, 20));
   await stopSharingIn(chat, ana.userId);
+  await expect.poll(() => seenByBen().isShared).toBe(false);
+});
+
+test("Stop also ends what another device had taken over, when this one is back, whatever failed in between", async () => {
+  const { shareFromLaptop } = await openLaptop();
+  await startSharingIn(chat, null);
+  await shareFromLaptop();
+  service.controls!.rule({ ...UNHEARD_STOP, times: 2 });
+  await stopSharingIn(chat, ana.userId);
+  service.controls!.rule({ ...LOST_START, times: 2, outcome: { fail: "internal" } });
+  await expect(startSharingIn(chat, 15)).rejects.toThrow();
+  await inChatsTurn(chat, async () => {}); // behind the tries to tell the service
+  reconnect();
+  await alignShares(db, ana.userId);
+  expect(seenByBen().isShared).toBe(false);
+});
+
+test("a share that was stopped elsewhere stays so, though this device has yet to hear of it", async () => {
+  const { laptop } = await openLaptop();
+  await startSharingIn(chat, 15);
+  service.controls!.rule({ ...LOST_START, times: 3, outcome: { fail: "internal" } });
+  await expect(startSharingIn(chat, null)).rejects.toThrow();
+  await inChatsTurn(chat, async () => {}); // behind the try to have it as it was
+  await laptop.fetch(`/conversations/${chat}/live-location`, { method: "DELETE" });
+  await alignShares(db, ana.userId);
+  expect(seenByBen().isShared).toBe(false);
+});
+
+test("what another device shares counts as stopped only once the service has heard of it", async () => {
+  const { shareFromLaptop } = await openLaptop();
+  await shareFromLaptop();
+  app.hear();
+  service.controls!.rule({ ...UNHEARD_STOP, times: 9 }); // the news of its beginning makes for some
+  await expect(stopSharingIn(chat, ana.userId)).rejects.toThrow("Refused by a test");
+  expect(myLiveShares(db, ana.userId)).toHaveLength(1);
+  service.controls!.misfortunes.end();
+  await alignShares(db, ana.userId);
+  expect([seenByBen().isShared, myLiveShares(db, ana.userId)]).toEqual([false, []]);
+});
+
+test.each([
+  ["is on its way", {}, "stopped"],
+  ["has to be asked for again", { outcome: { fail: "internal" as const } }, "failed"],
+])("Stop on another device holds while a longer time for the share %s", async (_, trouble, outcome) => {
+  const { laptop } = await openLaptop();
+  await startSharingIn(chat, 15);
+  service.controls!.rule({ match: LOST_START.match, delayMs: 100, ...trouble });
+  const changing = startSharingIn(chat, null).catch(() => "failed");
+  await new Promise((resolve) => setTimeout(resolve, 30));
+  await laptop.fetch(`/conversations/${chat}/live-location`, { method: "DELETE" });
+  if (outcome === "stopped") app.hear(); // else out of reach
+  expect(await changing).toBe(outcome);
   await expect.poll(() => seenByBen().isShared).toBe(false);
 });
 
@@ -390,7 +443,7 @@ test.each(Array.from({ length: 40 }, (_, seed) => seed))(
       () => controls!.rule({ match: random.pick(FAULTY), delayMs: 5 }),
       () => {
         controls!.rule({ ...LOST_START, times: 2 });
-        controls!.rule({ match: "DELETE /conversations/{id}/live-location", outcome: { fail: "internal" } });
+        controls!.rule(UNHEARD_STOP);
       },
       () => app.hear(),
       () => {
