@@ -179,9 +179,11 @@ test("whom the service adds to the audience gets no key, neither at once nor lat
 });
 
 test("a close friend who was blocked since gets no key", async () => {
-  await post();
+  const { moment } = await post();
   applyBlocks(anasPhone, [ben.userId]);
   expect(await planMoment(anasPhone, "close")).toMatchObject({ sealed: true, devices: [] });
+  answers[`/moments/${moment.id}/keys`] = { members: [keysOf(newSession(ben))], have: [] };
+  expect(await shareMomentKey(anasPhone, moment.id)).toBe(0);
 });
 
 /** Ana posts for Ben. The record is as Ben gets it. */

@@ -175,8 +175,10 @@ export async function shareMomentKey(db: AppDatabase, momentId: string): Promise
 
   const answer = ourAnswer(await apiFetch<MomentKeysResponse>(`/moments/${momentId}/keys`), "members");
   if (e2eeSession() !== session) return 0;
-  // What another device made goes to the person's own ones alone.
-  const members = only(answer.members, seal.readers ?? [session.userId]);
+  // What another device made goes to the person's own ones alone, and nothing to whom they have blocked since.
+  const friends = friendsFor(db, "everyone");
+  const readers = seal.readers?.filter((userId) => friends.includes(userId)) ?? [];
+  const members = only(answer.members, [session.userId, ...readers]);
   const devices = devicesToSeal(db, session, members, uuidv7Time(momentId)).filter(
     (device) => !answer.have.includes(device.deviceId),
   );
