@@ -12,6 +12,8 @@ const phrases = new Map<string, string>();
 const sockets = new Set<WebSocketRoute>();
 let isCutOff = false;
 let isRoomAway = false;
+/** How long the service takes to hear what the app says. */
+let lagMs = 0;
 
 beforeAll(async () => {
   app = await startApp();
@@ -124,6 +126,15 @@ test("a talk goes on without any socket, newcomers see everybody, and keys chang
   await eachOther();
 });
 
+test("whoever ends a call and joins it again at once stays in it, however slow the connection", async () => {
+  lagMs = 1000;
+  await pressInCall(ana, "End");
+  await press(ana, "Join");
+  await ana.waitForTimeout(3 * lagMs);
+  lagMs = 0;
+  await Promise.all([seesMoving(ana, 2), seesMoving(ben, 2)]);
+});
+
 test("whoever goes on with a call on another device, and comes back, hears and sees everybody", async () => {
   const tablet = await app.openPhone("tablet");
   await signInAgain(tablet, app.addressOf("tablet"), "ana", phrases.get("Ana")!);
@@ -146,7 +157,10 @@ async function newcomer(name: string): Promise<Page> {
   const page = await app.openPhone(phone);
   await page.routeWebSocket(/./, (socket) => {
     if (isCutOff || (isRoomAway && socket.url().includes("/rtc"))) return void socket.close();
-    socket.connectToServer();
+    const server = socket.connectToServer();
+    socket.onMessage(
+      (frame) => void setTimeout(() => server.send(frame), socket.url().includes("/rtc") ? 0 : lagMs),
+    );
     sockets.add(socket);
   });
   phrases.set(name, await register(page, app.addressOf(phone), name));

@@ -106,6 +106,41 @@ test("whoever ends a call and calls again at once is in the next one", async () 
   expect(now().joinedConversationId).toBe("chat");
 });
 
+test("what the service tells before it has heard of a hang-up holds for no call after that", async () => {
+  const answers: (() => void)[] = [];
+  const isAnswered = () => new Promise<void>((resolve) => answers.push(resolve));
+  for (const request of Object.values(engine)) request.mockImplementation(isAnswered);
+  const asked = (count: number) => vi.waitFor(() => expect(answers).toHaveLength(count));
+
+  const alone: CallState = { ...rings, startedBy: "me", participants: ["me"], ringing: ["ana"] };
+  const first = startCall("chat", "voice");
+  await asked(1);
+  void hangUp("chat");
+  const second = startCall("chat", "video");
+  await asked(3);
+  answers[0]();
+  await first;
+  tell(alone);
+  answers[1]();
+  tell({ ...alone, state: "ended", participants: [], ringing: [] });
+  answers[2]();
+  await second;
+  const ofThree = { ...withMe, callId: "next", participants: ["ana", "ben", "me"] };
+  tell(ofThree);
+  expect(now().agreed).toMatchObject({ callId: "next", kind: "video" });
+
+  void hangUp("chat");
+  const back = joinCall(ofThree);
+  await asked(5);
+  tell({ ...ofThree, reached: ["dan"] });
+  answers[3]();
+  tell({ ...ofThree, participants: ["ana", "ben"] });
+  answers[4]();
+  await back;
+  tell(ofThree);
+  expect(now().joinedConversationId).toBe("chat");
+});
+
 test("a chat whose keys this phone knows is called encrypted, or not at all", async () => {
   pinIdentity(db, "ana", "key");
   await startCall("chat", "voice");

@@ -2,7 +2,7 @@ import { useAuthStore } from "../auth/authStore";
 import type { CallState } from "../model/callState";
 import type { CallsInConnection, ConnectionParts } from "../sync/connectionParts";
 import { isTakenOut, ringsMe, selectJoined, useCallStore } from "./callStore";
-import { tellLeft } from "./enterCall";
+import { sinceLeft, tellLeft } from "./enterCall";
 import { nativeCalls } from "./phone/nativeCallsInUse";
 
 /** A call keeps the socket open, also in the background. */
@@ -14,11 +14,13 @@ export const callsInConnection: CallsInConnection = {
 };
 
 export const callNews: Pick<ConnectionParts, "onCallState" | "onCallsSnapshot"> = {
-  onCallState(call) {
+  onCallState(told) {
+    const call = sinceLeft(told);
     followJoined([call]);
     useCallStore.getState().apply(call);
   },
-  onCallsSnapshot(calls) {
+  onCallsSnapshot(told) {
+    const calls = told.map(sinceLeft);
     followJoined(calls);
     useCallStore.getState().replaceAll(calls);
   },

@@ -51,16 +51,29 @@ export async function enterCall({ conversationId, callId, kind, join }: CallEntr
   return true;
 }
 
+/** By chat, the last word of leaving its call that is on its way. */
+const leaving = new Map<string, Promise<void>>();
+
 /** For the service, which otherwise waits half a minute for somebody who is gone. */
 export async function tellLeft(conversationId: string) {
-  const leaving = maybeEngine()
-    ?.leaveCall(conversationId)
-    .catch(() => {}); // it notices by itself
+  const telling = Promise.resolve(maybeEngine()?.leaveCall(conversationId)).catch(() => {}); // it notices by itself
+  leaving.set(conversationId, telling);
   // Here at once, or the news of it would take out whoever has come back by then.
   const call = callIn(conversationId);
-  const isOther = (userId: string) => userId !== myId();
-  if (call) useCallStore.getState().apply({ ...call, participants: call.participants.filter(isOther) });
-  await leaving;
+  if (call) useCallStore.getState().apply(sinceLeft(call));
+  await telling;
+  if (leaving.get(conversationId) === telling) leaving.delete(conversationId);
+}
+
+/** Once the service has heard of it, or never will: it takes out of the media room also who is back there by then. */
+export async function whenLeft(conversationId: string) {
+  await leaving.get(conversationId);
+}
+
+/** What the service tells before it has heard that this person left is true without them only. */
+export function sinceLeft(call: CallState): CallState {
+  if (!leaving.has(call.conversationId)) return call;
+  return { ...call, participants: call.participants.filter((userId) => userId !== myId()) };
 }
 
 export function callIn(conversationId: string): CallState | null {
@@ -119,9 +132,13 @@ async function joinAs(agreed: AgreedCall, conversationId: string, join: CallEntr
     if (wasLost) leaveUnlessJoined(conversationId);
     return false;
   }
+  if (isCurrent()) {
+    leaving.delete(conversationId); // what was said before has been heard before
+    return true;
+  }
   // Ended here before the service had heard of it.
-  if (!isCurrent()) leaveUnlessJoined(conversationId);
-  return isCurrent();
+  leaveUnlessJoined(conversationId);
+  return false;
 }
 
 function leaveUnlessJoined(conversationId: string) {

@@ -19,6 +19,7 @@ import { toast } from "../../ui/toast";
 import type { AgreedCall } from "../agreedCall";
 import { hangUp } from "../callActions";
 import { selectOngoing, useCallStore } from "../callStore";
+import { whenLeft } from "../enterCall";
 import { nativeCalls } from "../phone/nativeCallsInUse";
 import { dispatchToSession, isSameSession, useCallSession } from "./callSession";
 import { RoomKeepers } from "./RoomKeepers";
@@ -161,6 +162,8 @@ function useRoomEntry(
     };
     const ask = async () => {
       try {
+        await whenLeft(conversationId);
+        if (isOver) return;
         const answer = await (link ? api.callLinks.token(link) : api.calls.token(conversationId));
         if (isOver) return;
         const isWaiting = "waiting" in answer;
