@@ -267,3 +267,15 @@ test("who comes and leaves while the keeper is out of reach can't open what is s
   expect(world.kept.get(dan.deviceId)!.map(({ keyId }) => keyId)).not.toContain(ana.key!.keyId);
   expect([ben.key, cleo.key]).toEqual([ana.key, ana.key]);
 });
+
+test("once a call's keeper has left, others stand in for the next one, too", async () => {
+  const [ana, ben, cleo, dan] = ["ana", "ben", "cleo", "dan"].map((userId) => world.add(userId));
+  await world.tell([ana, ben, cleo]);
+  const known = ana.key!;
+  ben.isAway = true;
+  await world.tell([ben, cleo]);
+  world.now += 10_000;
+  await world.tell([ben, cleo, dan]);
+  expect(cleo.key!.epoch).toBeGreaterThan(known.epoch);
+  expect(dan.key).toEqual(cleo.key);
+});

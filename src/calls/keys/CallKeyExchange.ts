@@ -55,8 +55,8 @@ interface CallKeyEntry {
   asks: number;
   /** When somebody last left. */
   leftAt: number;
-  /** The key that was in use then. */
-  leftWith: string | null;
+  /** Of the newest key that was in use by then. */
+  leftEpoch: number;
   /** Of the newest key that was ever in use. */
   usedEpoch: number;
   /** The service doesn't know the call any more. */
@@ -110,7 +110,7 @@ export class CallKeyExchange {
       if (before && [...everyone(before)].some(hasLeft)) {
         entry.isStale = true;
         entry.leftAt = this.given.now();
-        entry.leftWith = entry.current?.keyId ?? null;
+        entry.leftEpoch = entry.usedEpoch;
       }
       await this.open(entry);
       this.recompute(entry);
@@ -158,7 +158,7 @@ export class CallKeyExchange {
       ...{ callId, conversationId, keys: new Map(), passedOn: new Map(), current: null },
       ...{ sentTo: new Map(), knownTo: new Map(), identities: new Map() },
       ...{ sealed: [], call: null, seen: new Set(), isJoined: false, isStale: false, isGone: false },
-      ...{ asks: 0, leftAt: 0, leftWith: null, usedEpoch: 0, askedAt: 0, seenAt: this.given.now() },
+      ...{ asks: 0, leftAt: 0, leftEpoch: -1, usedEpoch: 0, askedAt: 0, seenAt: this.given.now() },
     };
     this.calls.set(callId, entry);
     return entry;
@@ -201,8 +201,8 @@ export class CallKeyExchange {
   }
 
   /** A keeper out of reach doesn't notice who leaves, and may never have heard of them. Then it is the others' turn. */
-  private standsIn({ current, leftAt, leftWith }: CallKeyEntry, call: CallState, { userId }: Me): boolean {
-    if (!current || current.keyId !== leftWith) return false;
+  private standsIn({ current, leftAt, leftEpoch }: CallKeyEntry, call: CallState, { userId }: Me): boolean {
+    if ((current?.epoch ?? 0) > leftEpoch) return false;
     const keeper = keyKeeper(call);
     const turn = call.participants.filter((id) => id !== keeper && id <= userId).length;
     return this.given.now() - leftAt >= turn * NEW_KEY_WITHIN_MS;
