@@ -93,15 +93,18 @@ test("who presses Voice call isn't filmed in the video call that others make of 
   await seesChat(ben);
 });
 
-test("who is called before having keys can end that, though the way to them lies over the call", async () => {
+test("who is called before having keys can stop being seen and heard, though the way to them lies over the call", async () => {
   const dora = await app.openPhone("dora");
   await createAccount(dora, app.addressOf("dora"), "Dora");
   await press(ana, "Back");
   await press(ana, "New chat");
   await ana.getByRole("button", { name: /^Dora / }).click();
-  await press(ana, "Voice call");
+  await press(ana, "Video call");
   await press(dora, "Accept call");
-  await ana.getByRole("button", { name: "Mute" }).waitFor();
+  const picture = ana.getByLabel("Dora's video", { exact: true });
+  await picture.waitFor();
+  await press(dora, "Camera");
+  await picture.waitFor({ state: "detached" });
   await press(dora, "End");
   await seesChat(ana);
 });

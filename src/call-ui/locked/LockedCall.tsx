@@ -8,9 +8,9 @@ import { Spacing } from "../../ui/theme";
 import { Control, ControlBar } from "../frame/ControlBar";
 
 // Large, like everything that works with the media room.
-const [MuteControl] = lazyAhead(() => import("./MuteControl"));
+const [OwnMediaControls] = lazyAhead(() => import("./OwnMediaControls"));
 
-/** On what covers the call's page: whoever can be heard can stop that. It shows nothing of who else is there. */
+/** On what covers the call's page: whoever can be heard or seen can stop that. It shows nothing of who else is there. */
 export function LockedCall() {
   const session = useCallSession((store) => store.session);
   const room = useCallSession((store) => store.room);
@@ -21,7 +21,7 @@ export function LockedCall() {
       <ControlBar>
         {room && (
           <Suspense>
-            <MuteControl room={room} />
+            <OwnMediaControls room={room} />
           </Suspense>
         )}
         <Control icon="call" label={t("End")} danger onPress={() => endCall(session.conversationId)} />
