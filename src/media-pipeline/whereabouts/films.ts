@@ -18,7 +18,9 @@ const NEEDED: Record<string, readonly string[]> = {
 const OTHERS = ["M4A ", "M4B ", "M4P ", "crx "];
 
 export function isFilmOrPhoto(beginning: Uint8Array): boolean {
-  const isBoxed = ["ftyp", "moov", "mdat", "wide"].includes(textAt(beginning, 4));
+  const kind = textAt(beginning, 4);
+  // A letter may begin with "The wide", but never with a zero.
+  const isBoxed = ["ftyp", "moov", "mdat"].includes(kind) || (beginning[0] === 0 && ROOM.includes(kind));
   return isBoxed && !OTHERS.includes(textAt(beginning, 8));
 }
 

@@ -71,8 +71,24 @@ const webm = (() => {
   return `${element("\x1a\x45\xdf\xa3", "webm")}\x18\x53\x80\x67\x01${"\xff".repeat(7)}${parts}`;
 })();
 
-const riff = (kind: string, content: string) =>
-  kind + Buffer.from(number(content.length, 4), "latin1").reverse().toString("latin1") + content;
+const reversed = (value: number, bytes: number) =>
+  Buffer.from(number(value, bytes), "latin1").reverse().toString("latin1");
+const riff = (kind: string, content: string) => kind + reversed(content.length, 4) + content;
+
+const raw = (() => {
+  const entry = (tag: number, type: number, count: number, value: number) =>
+    reversed(tag, 2) + reversed(type, 2) + reversed(count, 4) + reversed(value, 4);
+  const words = `<exif:GPSLatitude>${PLACE}`;
+  const start = 8 + 2 + 3 * 12 + 4; // behind the first list
+  const film = entry(273, 4, 1, start);
+  const list = start + FILM.length + words.length;
+  return [
+    `II*\0${reversed(8, 4)}${reversed(3, 2)}${film}`,
+    entry(700, 1, words.length, start + FILM.length),
+    `${entry(0x8825, 4, 1, list)}\0\0\0\0${FILM}${words}`,
+    `${reversed(1, 2)}${entry(2, 2, PLACE.length, list + 18)}\0\0\0\0${PLACE}`,
+  ].join("");
+})();
 
 test.each([
   ["a film that tells about itself first", ftyp + moov + box("mdat", FILM)],
@@ -84,11 +100,14 @@ test.each([
     `${ftyp + moov + box("mdat", FILM)}\xff\xff\xffSEFT${PLACE}`,
   ],
   ["one with the whole way in it", withNotes("meta", PLACE)],
+  ["one with the way in a track that only its maker knows", withNotes("ctbx", PLACE)],
   ["a drone's, with the way as subtitles", withNotes("text", `F/2.8, GPS (${PLACE})`)],
   ["a dashboard's, with the way between the pictures", dashboard],
   ["one with the way in empty room", ftyp + moov + box("free", PLACE) + box("mdat", FILM)],
+  ["one that begins with empty room", box("wide") + ftyp + moov + box("mdat", FILM)],
   ["one made for browsers", webm],
   ["a photo as many phones take it", heic],
+  ["a camera's raw photo", raw],
   [
     "a JPEG with a film hung on",
     `\xff\xd8${segment(0xe0, "JFIF")}${segment(0xe1, `Exif\0\0${notes()}`)}${segment(0xe1, `xmp${PLACE}`)}` +
@@ -120,8 +139,9 @@ test("the parts of a PNG that change are whole again", async () => {
 
 test.each([
   ["a letter", `Dear Ben, we met at ${PLACE}`],
+  ["one with the name of a film's box in its first words", "The wide sea lay before us."],
   ["an empty file", ""],
-  ["a film with subtitles", withNotes("text", "Where are we?")],
+  ["a film with subtitles", withNotes("text", "Where are we? GPS 2 is off.")],
   ["a song", box("ftyp", "M4A ") + box("moov", box("udta", "Its title"))],
 ])("%s stays as it is", async (_what, content) => expect(await cleaned(content)).toBe(content));
 

@@ -2,6 +2,7 @@ import type { FilePlace } from "../../platform/fileContracts";
 import { fileStore } from "../../platform/fileStore";
 import { boxPatches, isFilmOrPhoto } from "./films";
 import { pictureCleaner } from "./pictures";
+import { isTiff, tiffPatches } from "./tiff";
 import { isWebm, webmPatches } from "./webm";
 
 /**
@@ -15,6 +16,7 @@ export async function forgetPlace(place: FilePlace) {
     const beginning = await file.read(0, 16);
     if (isFilmOrPhoto(beginning)) return boxPatches(file);
     if (isWebm(beginning)) return webmPatches(file);
+    if (isTiff(beginning)) return tiffPatches(file);
     return pictureCleaner(beginning)?.(file) ?? [];
   })().finally(() => file.close());
   if (patches.length > 0) await fileStore.patch(place, patches);

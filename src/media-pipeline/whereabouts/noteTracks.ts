@@ -2,18 +2,22 @@ import type { FileReading, Patch } from "../../platform/fileContracts";
 import { type Box, boxAt, contentOf } from "./boxes";
 import { textAt, zeros } from "./patches";
 
-const NOTES = ["meta", "camm", "data", "nrtm", "priv", "psmd"];
+/** What players show and play. Cameras give their notes ever new names. */
+const PLAYED = ["vide", "soun", "auxv", "pict", "hint", "subp", "clcp", "tmcd"];
 const WORDS = ["text", "sbtl", "subt"];
-/** How drones and dashboards' cameras write it. */
-const PLACE = /(GPS|latitude)\W*\d|\$G[NP]RMC/i;
+/** How drones and dashboards' cameras write it: people who talk of the GPS name no place to the metre. */
+const PLACE = /(GPS|latitude).{0,20}\d\.\d{4}|\$G[A-Z](RMC|GGA)/i;
 const CHUNKS_READ = 20;
 
 /** Some cameras write down their way beside sight and sound, second by second, a few of them as subtitles. */
 export async function isNotes(file: FileReading, track: Box): Promise<boolean> {
   const handler = await contentOf(file, await boxAt(file, track, "mdia", "hdlr"));
   const kind = textAt(handler.bytes, 8);
-  if (!WORDS.includes(kind)) return NOTES.includes(kind);
-  for (const { start, end } of (await chunksOf(file, track)).slice(0, CHUNKS_READ)) {
+  if (!WORDS.includes(kind)) return kind !== "" && !PLAYED.includes(kind);
+  const chunks = await chunksOf(file, track);
+  // From all over the film: some learn only on their way where they are.
+  const step = Math.ceil(chunks.length / CHUNKS_READ);
+  for (const { start, end } of chunks.filter((_, index) => index % step === 0)) {
     const words = await file.read(start, Math.min(end - start, 1000));
     if (PLACE.test(textAt(words, 0, words.length))) return true;
   }
