@@ -85,11 +85,11 @@ export function fetchFile(url: string, headers: Record<string, string>, place: F
 }
 
 async function send(upload: Upload, onProgress: TransferWatch["onProgress"]) {
+  const headers = uploadHeaders(upload); // before any wait, after which somebody else may be signed in
   // In its short form: the address of a file can change with what is in it.
   const place = fileStore.ownPlace(upload.uri) ?? upload.uri;
   // A sealed file looks like anything, sometimes like a photo.
   if (!place.endsWith(SEALED)) await forgetPlace(place);
-  const headers = uploadHeaders(upload);
   return whileMoving(onProgress, (watch) =>
     fileTransfer.upload(place, `${apiUrl()}/v1/media`, headers, watch),
   );
