@@ -75,6 +75,23 @@ test("nobody's photos are left out because they are many", async () => {
   await expect.poll(() => page.getByLabel("Message options: 📷 20 photos").count()).toBe(1);
 });
 
+test("a dropped photo that browsers can't show goes only after a yes", async () => {
+  const drop = () =>
+    page.getByLabel("Message", { exact: true }).evaluate((field) => {
+      const dataTransfer = new DataTransfer();
+      dataTransfer.items.add(new File(["a photo"], "sea.heic", { type: "image/heic" }));
+      const { x: clientX, y: clientY } = field.getBoundingClientRect();
+      field.dispatchEvent(new DragEvent("drop", { bubbles: true, dataTransfer, clientX, clientY }));
+    });
+  await drop();
+  await press(page, "Cancel");
+  await page.getByText("Send sea.heic").waitFor({ state: "detached" });
+  expect(await page.getByText("sea.heic").count()).toBe(0);
+  await drop();
+  await page.getByRole("dialog").getByRole("button", { name: "Send", exact: true }).click();
+  await page.getByText("sea.heic", { exact: true }).waitFor();
+});
+
 async function pick(...files: { name: string; mimeType: string; buffer: Buffer }[]) {
   await press(page, "Attach");
   const choosing = page.waitForEvent("filechooser");

@@ -15,6 +15,8 @@ const TYPES: Record<string, string> = {
   ics: "text/calendar",
   vcf: "text/vcard",
   gpx: "application/gpx+xml",
+  heic: "image/heic",
+  heif: "image/heif",
   apk: "application/vnd.android.package-archive",
 };
 

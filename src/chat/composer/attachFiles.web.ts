@@ -1,23 +1,32 @@
+import { t } from "../../foundation/i18n";
 import { mimeFromName } from "../../media-pipeline/fileNames";
+import { oneLine } from "../../model/fileName";
 import { hold } from "../../platform/fileStore.web";
+import { confirm } from "../../ui/ask";
 import type { ChatControls } from "../chatControls";
 import { composeMedia } from "./attachMedia";
 import { sendFiles } from "./sendFiles";
 
-/** Photos and videos are looked over first, everything else goes as it is: also pictures that browsers can't show. */
+/**
+ * Photos and videos are looked over first, everything else goes as it is. Of photos that browsers can't show, the person
+ * is asked before.
+ */
 export async function attachFiles(controls: ChatControls, files: readonly File[]) {
   const replyToId = controls.replyToId();
   const picked: Awaited<ReturnType<typeof asPicked>>[] = [];
   // One after the other: each photo is decoded, which takes tens of megabytes.
   for (const file of files) picked.push(await asPicked(file));
-  const others = files.filter((_, index) => picked[index] === null);
+  const others: File[] = [];
+  for (const file of files.filter((_, index) => picked[index] === null)) {
+    if (!mimeOf(file).startsWith("image/") || (await isMeant(file))) others.push(file);
+  }
   if (others.length > 0) {
     sendFiles(
       controls,
       others.map((file) => ({
         uri: hold(file),
         name: file.name || "file",
-        mime: file.type || mimeFromName(file.name),
+        mime: mimeOf(file),
         size: file.size,
       })),
       replyToId,
@@ -25,6 +34,14 @@ export async function attachFiles(controls: ChatControls, files: readonly File[]
   }
   const assets = picked.filter((asset) => asset !== null);
   composeMedia(controls, assets, replyToId);
+}
+
+function mimeOf({ type, name }: File): string {
+  return type || mimeFromName(name);
+}
+
+function isMeant({ name }: File): Promise<boolean> {
+  return confirm({ title: t("Send {value}", { value: oneLine(name) }), action: t("Send") });
 }
 
 /** As the picker would give it; null for what is neither a photo nor a video. */
