@@ -110,12 +110,18 @@ export function readersSince(db: AppDatabase, conversationId: string, time: numb
   return new Set(stays.map((stay) => stay.userId));
 }
 
-/** Whether a list of members shows somebody since after that time, and the timeline doesn't tell that they joined. */
-export function hasUntoldReaders(db: AppDatabase, conversationId: string, ownUserId: string, time: number) {
+/** Whom a list of members shows since after that time, without the timeline telling that they joined. */
+export function untoldReaders(
+  db: AppDatabase,
+  conversationId: string,
+  ownUserId: string,
+  time = 0,
+): string[] {
   const { userId, since, until, toldSince } = chatReaders;
   const isOther = and(isIn(conversationId), ne(userId, ownUserId), isNull(until));
   const cameUntold = and(isOther, isNull(toldSince), gt(since, time));
-  return db.select({ userId }).from(chatReaders).where(cameUntold).get() !== undefined;
+  const stays = db.select({ userId }).from(chatReaders).where(cameUntold).all();
+  return stays.map((stay) => stay.userId);
 }
 
 /**

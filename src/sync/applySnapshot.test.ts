@@ -1,6 +1,7 @@
 import { eq, sql } from "drizzle-orm";
 import { beforeEach, describe, expect, test } from "vitest";
 import { createE2ee } from "../crypto/core";
+import { untoldReaders } from "../crypto/readers";
 import type { AppDatabase } from "../db/handle";
 import { openDatabase } from "../db/openDatabase";
 import { conversationMembers, conversations, messages, pins, reactions, users } from "../db/schema/chats";
@@ -211,6 +212,26 @@ describe("a service that went back", () => {
     startAfresh(db, chat, undefined, account);
     expect(chatRow()).toMatchObject({ cursorSeq: 50, clearedSeq: 25, myReadSeq: 30, oldestSeq: null });
     expect(db.select().from(messages).all()).toHaveLength(2);
+  });
+
+  test("a resync tells in the chat who joined meanwhile, once, and what waited may go to them", () => {
+    apply({ lastSeq: 5 });
+    const newcomers = [uuidv7(), uuidv7()];
+    now += 1000;
+    apply({ lastSeq: 9, members: [me, ana, ...newcomers].map((userId) => memberView(userId)) });
+    expect(untoldReaders(db, chat, me).sort()).toEqual(newcomers);
+    for (let times = 0; times < 2; times++) startAfresh(db, chat, undefined, account);
+    expect(untoldReaders(db, chat, me)).toEqual([]);
+    const notices = db.select().from(messages).all();
+    expect(notices.map(({ content }) => content.userId).sort()).toEqual(newcomers);
+    expect(notices).toMatchObject([{ seq: 9, content: { event: "member.added" } }, { seq: 9 }]);
+  });
+
+  test("an older state doesn't, since it also shows who has left", () => {
+    apply({ lastSeq: 9 });
+    const older = view({ lastSeq: 5, members: [me, ana, uuidv7()].map((userId) => memberView(userId)) });
+    startAfresh(db, chat, older, account);
+    expect([untoldReaders(db, chat, me).length, db.select().from(messages).all()]).toEqual([1, []]);
   });
 });
 

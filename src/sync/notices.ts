@@ -6,14 +6,19 @@ import type { ConversationEvent } from "../model/events";
 import { msOr } from "./times";
 
 /** Writes the line that an event leaves in the chat, if it leaves one. Once: the id comes from the event. */
-export function writeNotice(db: AppDatabase, event: ConversationEvent, now = Date.now()) {
+export function writeNotice(
+  db: AppDatabase,
+  event: ConversationEvent,
+  now = Date.now(),
+  id = `sys-${event.conversationId}-${event.seq}`,
+) {
   const details = detailsOf(db, event);
   if (!details) return;
   const { conversationId, seq, actorId } = event;
   const at = msOr(event.createdAt, now);
   db.insert(messages)
     .values({
-      id: `sys-${conversationId}-${seq}`,
+      id,
       conversationId,
       senderId: actorId ?? "",
       seq,

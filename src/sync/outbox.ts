@@ -1,6 +1,6 @@
 import { and, eq, gt, isNotNull, isNull, lt, min, ne, sql } from "drizzle-orm";
 import { hasNewerReaders } from "../crypto/keyRights";
-import { hasUntoldReaders } from "../crypto/readers";
+import { untoldReaders } from "../crypto/readers";
 import { undoReaction } from "../crypto/sealedReactions";
 import { oneOf } from "../db/batches";
 import type { AppDatabase, Transaction } from "../db/handle";
@@ -394,7 +394,7 @@ function hasStrangers(db: AppDatabase, row: OutboxRow, frame: ClientFrame, meId:
   const sentBefore = and(eq(id, String(payload.id)), isNotNull(serverTs));
   const message = db.select({ id, serverTs }).from(messages).where(sentBefore).get();
   if (!message?.serverTs) {
-    return isEncryptedContent(frame.content) && hasUntoldReaders(db, conversationId, meId, createdAt);
+    return isEncryptedContent(frame.content) && untoldReaders(db, conversationId, meId, createdAt).length > 0;
   }
   // The id tells when it was written, and can't be changed without the seal.
   const writtenAt = Math.min(uuidv7Time(message.id), message.serverTs);

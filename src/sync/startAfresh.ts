@@ -1,10 +1,12 @@
 import { and, eq, gt, sql } from "drizzle-orm";
+import { noteJoining, untoldReaders } from "../crypto/readers";
 import type { AppDatabase, Transaction } from "../db/handle";
 import { conversations, messages } from "../db/schema/chats";
 import type { ConversationView } from "../model/views";
 import type { SyncAccount } from "./account";
 import { lowerMarks } from "./applyConversations";
 import { noteMissed } from "./missedHistory";
+import { writeNotice } from "./notices";
 import { noteOutdatedPlans } from "./planOps";
 import { sendAgain } from "./sendAgain";
 
@@ -30,7 +32,24 @@ export function startAfresh(
       .where(eq(conversations.id, conversationId))
       .run();
     if (view) lowerMarks(tx, view, account);
+    if (!wentBack) tellOfNewcomers(tx, conversationId, account);
   });
+}
+
+/**
+ * The events that would have told who joined are gone, and what was written meanwhile would seem to be for others. But
+ * an older state also shows people who have left since.
+ */
+function tellOfNewcomers(tx: Transaction, conversationId: string, { meId, now }: SyncAccount) {
+  const isChat = eq(conversations.id, conversationId);
+  const seq = tx.select({ seq: conversations.lastSeq }).from(conversations).where(isChat).get()?.seq ?? 0;
+  for (const userId of untoldReaders(tx, conversationId, meId)) {
+    const createdAt = new Date(now()).toISOString();
+    const event = { type: "member.added" as const, conversationId, seq, actorId: null, userId, createdAt };
+    // The last of those events may have left a notice under the usual id.
+    writeNotice(tx, event, now(), `sys-${conversationId}-${seq}-${userId}`);
+    noteJoining(tx, conversationId, userId, false);
+  }
 }
 
 /** The numbers after the service's last one will come again, for other events. */
