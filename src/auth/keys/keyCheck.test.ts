@@ -207,9 +207,14 @@ test("finds out at once that the account was set up anew elsewhere", async () =>
   expect(useE2eeStore.getState().status).toBe("ready");
   stop();
 
-  // Who starts over can have the keys back that friends have compared.
+  // A service that went back to before all keys gets the newest ones, from the device that has them.
   publish(account, OTHER);
   await checkKeys();
+  account.identityKey = null;
+  await checkKeys();
+  expect([useE2eeStore.getState().status, account.identityKey]).toEqual(["restore", null]);
+
+  // Who starts over can have the keys back that friends have compared.
   await turnOnEncryption((await earlierKeys())!);
   expect(account.identityKey).toBe(toB64(OWN.identity.publicKey));
   expect(await earlierKeys()).toBeNull();

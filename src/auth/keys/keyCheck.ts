@@ -136,7 +136,9 @@ async function askService(owner: KeyOwner, local: LocalKeys | null): Promise<MyK
 async function settle(owner: KeyOwner, local: LocalKeys | null, published: MyKeysResponse): Promise<boolean> {
   try {
     let current = local?.isOfThisDevice ? await finishSetup(owner, local.session, published) : published;
-    if (local && current.identityKey === null) current = await publishAgain(owner, local.session);
+    // Others had taken the place of those that were put aside: they come back from the device that has them.
+    if (local && !local.isAside && current.identityKey === null)
+      current = await publishAgain(owner, local.session);
     const isOurs = local && current.identityKey === toB64(local.session.identity.publicKey);
     if (isOurs) await takeUp(owner, local, current);
     else await askForKeys(owner, local, current);
@@ -173,7 +175,7 @@ async function askForKeys(owner: KeyOwner, local: LocalKeys | null, published: M
   if (local) noteOvertaken(owner);
   if (local && !local.isAside) await owner.after(putAside(local.session));
   if (e2eeSession()) return; // the person has entered the phrase meanwhile
-  useE2eeStore.getState().setStatus(published.identityKey ? "restore" : "setup");
+  useE2eeStore.getState().setStatus(published.identityKey || local ? "restore" : "setup");
 }
 
 /** The account's keys are here: makes sure that the service and the database have all that belongs to them. */
