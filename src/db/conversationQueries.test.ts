@@ -15,7 +15,8 @@ import {
 import type { AppDatabase } from "./handle";
 import { openDatabase } from "./openDatabase";
 import { listMembers } from "./peopleQueries";
-import { kv } from "./schema/queues";
+import { liveShares } from "./schema/places";
+import { kv, scheduledMessages } from "./schema/queues";
 import { ANA, addChat, addMember, addMessage, BEN, ME } from "./testing/rows";
 
 const NOW = 1_000_000;
@@ -90,15 +91,19 @@ test("a chat taken off the list returns with its next message, not with a notice
   expect(listed()).toEqual(["chat"]);
 });
 
-test("a chat where nobody has written yet is on no list, unless something was begun here", () => {
-  for (const id of ["looked in", "begun", "written"]) addChat(db, id, { lastSeq: 0 });
+test("a chat where nobody has written yet is on no list, unless something was begun there", () => {
+  for (const id of ["looked in", "begun", "written", "later", "followed"]) addChat(db, id, { lastSeq: 0 });
   addChat(db, "notes", { lastSeq: 0, noteToSelf: true });
   addChat(db, "group", { lastSeq: 0, kind: "group" });
   db.insert(kv)
     .values({ key: `${DRAFT_KEY_PREFIX}begun`, value: "{}" })
     .run();
   addMessage(db, "pending", null, { conversationId: "written", senderId: ME });
-  expect(listed().sort()).toEqual(["begun", "group", "notes", "written"]);
+  db.insert(scheduledMessages)
+    .values({ id: "wish", conversationId: "later", kind: "text", content: {}, sendAt: 1, createdAt: 1 })
+    .run();
+  db.insert(liveShares).values({ userId: ANA, conversationId: "followed", startedAt: 1 }).run();
+  expect(listed().sort()).toEqual(["begun", "followed", "group", "later", "notes", "written"]);
 });
 
 test("pinned chats stand first, then those with the latest message or joined last", () => {

@@ -191,10 +191,15 @@ const IS_LISTED = sql`"left" = 0 and ${hasBeenWrittenIn()} and (removed_seq = 0 
   where conversation_id = conversations.id and ${messageOrderKey} > +removed_seq
     and hidden_locally = 0 and kind <> 'system'))`;
 
-/** Whoever only looks in on somebody has no chat with them yet. It comes with the first message, or one begun here. */
+/**
+ * Whoever only looks in on somebody has no chat with them yet. It comes with the first message, also one that is begun
+ * here or waits for its time, and while somebody can be followed there.
+ */
 function hasBeenWrittenIn(): SQL {
   return sql`(conversations.kind <> 'direct' or note_to_self or last_seq > 0
     or exists (select 1 from messages where conversation_id = conversations.id)
+    or exists (select 1 from scheduled_messages where conversation_id = conversations.id)
+    or exists (select 1 from live_shares where conversation_id = conversations.id)
     or exists (select 1 from kv where key = ${DRAFT_KEY_PREFIX} || conversations.id))`;
 }
 

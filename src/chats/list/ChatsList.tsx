@@ -33,7 +33,10 @@ const InviteSheet = lazy(async () => ({
 }));
 
 /** What somebody has begun to write lies in "kv". */
-const CHAT_TABLES = ["conversations", "messages", "conversation_members", "kv"] as const;
+const CHAT_TABLES = [
+  ...(["conversations", "messages", "conversation_members"] as const),
+  ...(["scheduled_messages", "live_shares", "kv"] as const),
+];
 
 /** The chats tab's body, and the sidebar of wide windows. */
 export function ChatsList() {
