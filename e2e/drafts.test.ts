@@ -1,6 +1,6 @@
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { press, row, say } from "./testing/pages";
+import { press, row, say, startGroup } from "./testing/pages";
 import { signIn } from "./testing/signIn";
 import { startApp } from "./testing/startApp";
 
@@ -50,6 +50,21 @@ test("a correction outlasts a look into another chat, and so does the draft behi
   expect(await page.getByText("Edit message").count()).toBe(0);
 });
 
+test("whoever turns to another message comes back to no correction of the first one", async () => {
+  await field().fill("");
+  await say(page, "The other one");
+  await page.getByLabel("Message options: See you at nne").click();
+  await press(page, "Edit");
+  await field().fill("See you at ten");
+  await page.getByLabel("Message options: The other one").click();
+  await press(page, "Edit");
+  await expect.poll(() => field().inputValue()).toBe("The other one");
+  await page.goBack();
+  await row(page, "Person 2").click();
+  await expect.poll(() => field().inputValue()).toBe("");
+  expect(await page.getByText("Edit message").count()).toBe(0);
+});
+
 test("a text that is too long is taken whole, and goes out once it fits", async () => {
   const recipe = "Two eggs. ".repeat(500).trim();
   await field().fill("");
@@ -83,4 +98,19 @@ test.each([
   expect(await (await open()).inputValue()).toBe(text);
   if (entry === "Countdown") await page.keyboard.press("Escape");
   else await page.goBack();
+});
+
+test("whoever is mentioned in a text for later is still mentioned when it goes out", async () => {
+  await page.goBack();
+  await startGroup(page, "Crew", "Person 2");
+  await field().pressSequentially("Dinner at eight, @Per");
+  await page.keyboard.press("Enter"); // leaves a space behind the name
+  await press(page, "Attach");
+  await press(page, "Send later");
+  const request = page.waitForRequest(
+    (asked) => asked.method() === "POST" && asked.url().includes("schedule"),
+  );
+  await page.getByRole("button", { name: /^In 3 hours/ }).click();
+  const { content, mentions = content.mentions } = (await request).postDataJSON(); // sealed, it stands beside it
+  expect(mentions).toHaveLength(1);
 });

@@ -42,11 +42,12 @@ export function ChatComposer() {
     () => useDraftStore.subscribe(({ byConversation }) => writing.follow(wordsOf(byConversation[id]))),
     [id, writing],
   );
+  const editingId = editing?.id;
   useEffect(() => {
-    // Its message has gone, and so shall the words.
-    const hasLostEdit = useDraftStore.getState().byConversation[id]?.edit && !panels.getState().editing;
-    if (hasLostEdit) changeDraft(id, { edit: undefined });
-  }, [id, panels]);
+    // Its message has gone, or another one is being corrected by now. Coming back would correct the wrong one.
+    const kept = useDraftStore.getState().byConversation[id]?.edit;
+    if (kept && kept.id !== editingId) changeDraft(id, { edit: undefined });
+  }, [id, editingId]);
 
   // The end of an edit puts the draft's buttons under the finger: a second tap must neither send nor drop anything.
   const editEndedAt = useRef(0);
@@ -74,7 +75,9 @@ export function ChatComposer() {
       // What is yet to be written in the sheet begins anew, and answers nothing.
       const replyToId = written && controls.replyToId();
       const onClosed = (isScheduled: boolean) => {
-        if (!isScheduled) return;
+        // Whoever didn't wait for the answer may have come back to the chat, and be writing something else.
+        const { text } = wordsOf(useDraftStore.getState().byConversation[id]);
+        if (!isScheduled || text !== writing.state.getState().text) return;
         previews.forget();
         writing.clear();
         if (replyToId) controls.setReplyTarget(null);

@@ -107,8 +107,7 @@ export class Writing {
   outgoing(): WrittenText | null {
     const text = this.state.getState().text.trim();
     if (!text || excessOf(text) > 0) return null;
-    // The service refuses a message with more of them for good.
-    return { text, mentions: this.mentionsLeftIn(text).slice(0, LIMITS.MAX_MENTIONS) };
+    return { text, mentions: outgoingMentions(text, this.state.getState().mentions) };
   }
 
   clear() {
@@ -131,6 +130,11 @@ export class Writing {
     this.wasTyping = isTyping;
     this.listeners.onTyping(isTyping);
   }
+}
+
+/** Those that are left in a text. The service refuses a message with too many of them for good. */
+export function outgoingMentions(text: string, mentions: Mention[]): Mention[] {
+  return pruneMentions(text, mentions).slice(0, LIMITS.MAX_MENTIONS);
 }
 
 function caretAt(position: number) {

@@ -14,6 +14,7 @@ import { Spacing } from "../../ui/theme";
 import { toast } from "../../ui/toast";
 import { useLastGiven } from "../../ui/useLastGiven";
 import { type ScheduleTarget, useChatControls } from "../chatControls";
+import { outgoingMentions } from "../composer/Writing";
 import { QuotedMessage } from "./QuotedMessage";
 import { WhenPicker } from "./WhenPicker";
 
@@ -88,7 +89,7 @@ function ScheduleForm({ target, conversationId, isBusy, setBusy, onDone }: Sched
     }
   };
   const scheduleNew = async (
-    { id, text: given, mentions, replyToId }: Extract<ScheduleTarget, { mode: "new" }>,
+    { id, mentions, replyToId }: Extract<ScheduleTarget, { mode: "new" }>,
     written: string,
     sendAt: Date,
   ) => {
@@ -97,7 +98,7 @@ function ScheduleForm({ target, conversationId, isBusy, setBusy, onDone }: Sched
     if (problem) throw problem;
     await scheduleText({
       ...{ id, conversationId, text: written, replyToId, sendAt },
-      mentions: written === given ? mentions : [],
+      mentions: outgoingMentions(written, mentions),
     });
   };
 
