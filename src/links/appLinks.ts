@@ -23,7 +23,12 @@ let known: { server: string; patterns: Record<LinkPlace, RegExp> } | null = null
 function patternOf(place: LinkPlace): RegExp {
   const server = apiUrl();
   if (known?.server !== server) {
-    const begins = `(?:${literally(WEB_ORIGIN)}/|${literally(server)}/|${LINK_SCHEME}://)`;
+    // Each name under "localhost" is a phone of its own, with the same server behind it.
+    const ours = literally(server).replace(
+      /^(https?:\/\/)(?:[\w-]+\\\.)?localhost(?![\w\\-])/,
+      "$1(?:[\\w-]+\\.)?localhost",
+    );
+    const begins = `(?:${literally(WEB_ORIGIN)}/|${ours}/|${LINK_SCHEME}://)`;
     const find = (name: LinkPlace) => new RegExp(`${begins}${name}/?#([\\w-]{22})(?![\\w-])`);
     known = { server, patterns: { call: find("call"), group: find("group") } };
   }

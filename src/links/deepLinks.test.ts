@@ -40,4 +40,11 @@ test("a link leads to the server in use, where everybody can open it, and is rea
   }
   expect(groupInviteTokenOf(`${WEB_ORIGIN}/group#${token}`)).toBe(token);
   expect(groupInviteTokenOf(`http://localhost:4800/group#${token}`)).toBeNull();
+
+  // Opened by its address, it would show the other person's page.
+  await setApiUrl("http://ben.localhost:4800");
+  for (const host of ["ana.localhost:4800", "localhost:4800"])
+    expect(groupInviteTokenOf(`http://${host}/group#${token}`)).toBe(token);
+  for (const host of ["ana.localhost:4801", "ana.localhost.example:4800"])
+    expect(groupInviteTokenOf(`http://${host}/group#${token}`)).toBeNull();
 });
