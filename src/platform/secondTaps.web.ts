@@ -23,6 +23,7 @@ function coverLastTap() {
     width: `${2 * SAME_PLACE}px`,
     zIndex: String(2 ** 31 - 1),
   });
+  cover.onmousedown = (press) => press.preventDefault(); // or a field would lose the focus, and a phone its keyboard
   document.body.append(cover);
   const timer = setTimeout(() => cover.remove(), DOUBLE_TAP_MS);
   return () => {
