@@ -92,8 +92,8 @@ class Service {
   }
 }
 
-test("however saves cross, they come to rest, and what one person alone has changed stays", async () => {
-  const phones = ["ana", "ben", "cleo"].map((name) => new SlowPhone(name));
+/** With a plan that all phones know. */
+async function startPlan(phones: SlowPhone[]) {
   const service = new Service(phones);
   const [plan, at] = [{ id: uuidv7(), conversationId: CHAT, title: "Lisbon" }, new Date().toISOString()];
   const details = { emoji: null, cover: null, startsOn: null, endsOn: null, currency: "EUR" };
@@ -114,11 +114,17 @@ test("however saves cross, they come to rest, and what one person alone has chan
     return true;
   };
   await comeToRest();
+  return { service, planId: plan.id, comeToRest };
+}
+
+test("however saves cross, they come to rest, and what one person alone has changed stays", async () => {
+  const phones = ["ana", "ben", "cleo"].map((name) => new SlowPhone(name));
+  const { service, planId, comeToRest } = await startPlan(phones);
 
   for (let seed = 1; seed <= ROUNDS; seed++) {
     const chance = new SeededRandom(seed);
     const id = uuidv7();
-    phones[0].write({ id, planId: plan.id, text: "Tickets", assigneeId: null, position: 0, done: false });
+    phones[0].write({ id, planId, text: "Tickets", assigneeId: null, position: 0, done: false });
     await comeToRest();
     const writers = new Map<Field, Set<string>>();
     const wanted = new Map<Field, unknown>();
@@ -147,4 +153,23 @@ test("however saves cross, they come to rest, and what one person alone has chan
       if (writers.get(field)!.size === 1) expect(there[field], `Round ${seed}: ${field}`).toBe(value);
     }
   }
+});
+
+test("two phones of one person don't go on answering each other", async () => {
+  const phones = ["ana", "ben", "cleo", "ana"].map((name) => new SlowPhone(name));
+  const { service, planId, comeToRest } = await startPlan(phones);
+  const [one, , , other] = phones;
+  const id = uuidv7();
+  one.write({ id, planId, text: "Tickets", assigneeId: null, position: 0, done: false });
+  await comeToRest();
+
+  const item = one.item(id)!;
+  other.write({ ...item, text: "Train tickets" }, item);
+  await settled();
+  service.take(other);
+  other.write({ ...item, text: "Train tickets", position: 7 }, { ...item, text: "Train tickets" });
+  one.write({ ...item, assigneeId: "ben" }, item);
+  expect(await comeToRest()).toBe(true);
+  const wanted = { ...item, text: "Train tickets", position: 7, assigneeId: "ben" };
+  for (const phone of phones) expect(phone.item(id)).toEqual(wanted);
 });

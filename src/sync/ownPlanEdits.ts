@@ -23,6 +23,7 @@ export type PlanSave = keyof typeof INPUTS;
 interface PlanRow {
   id: string;
   conversationId: string;
+  updatedAt: number;
 }
 
 /** What the service had at some time. */
@@ -44,6 +45,10 @@ interface OwnEdit {
   sent: { op: string; record: PlanRecord }[];
   /** The queued save that went last. */
   tried: string | null;
+  /** How often it was sent once more since this person changed something. */
+  repeats?: number;
+  /** What the service told last, as it is stored here. */
+  told?: PlanRow;
 }
 
 const INPUTS = {
@@ -56,6 +61,8 @@ const KEY = "planEdit:";
 const MOST_VERSIONS = 8;
 /** So long a phone may not have heard of a version while its own saves still arrive. */
 const UNSEEN_MS = 30_000;
+/** Then the service's version counts. Whatever is taken for a change here, phones must not go on answering each other. */
+const MOST_REPEATS = 5;
 
 export function isPlanSave(op: string): op is PlanSave {
   return Object.hasOwn(INPUTS, op);
@@ -66,13 +73,13 @@ export function noteOwnEdit(db: AppDatabase, save: PlanSave, conversationId: str
   const { id } = written;
   const row = storedRow(db, save, id);
   const before = row && recordOf(save, row);
-  const first = { by: null, at: 0, record: before };
+  const first = { by: null, at: row?.updatedAt ?? 0, record: before };
   const edit = editOf(db, id) ?? { conversationId, versions: [first], own: [], sent: [], tried: null };
   const changed = [...edit.own, ...(before ? changedFields(before, written) : [])];
   // What was changed and changed back before it went leaves nothing to insist on.
   const known = [edit.versions.at(-1)?.record, ...edit.sent.map(({ record }) => record)];
   const isNews = new Set(known.flatMap((record) => (record ? changedFields(record, written) : [])));
-  keep(db, id, { ...edit, own: [...isNews].filter((field) => changed.includes(field)) });
+  keep(db, id, { ...edit, own: [...isNews].filter((field) => changed.includes(field)), repeats: 0 });
 }
 
 /** What somebody wrote over a record that they saw as `seen`, with what it has become since. */
@@ -102,7 +109,7 @@ export function ownEdits(db: AppDatabase): Set<string> {
 /**
  * What the service tells of a record, with this person's changes on top. `by` wrote it, as an event says; lists don't.
  */
-export function withOwnEdit<Row extends PlanRow & { updatedAt: number }>(
+export function withOwnEdit<Row extends PlanRow>(
   db: AppDatabase,
   save: PlanSave,
   told: Row,
@@ -112,10 +119,11 @@ export function withOwnEdit<Row extends PlanRow & { updatedAt: number }>(
   const mine = edit && (storedRow(db, save, told.id) as Row | null);
   if (!edit || !mine) return told;
   const [record, wanted] = [recordOf(save, told), recordOf(save, mine)];
-  const version = { by, at: told.updatedAt, record };
-  const versions = [...edit.versions, version].slice(-MOST_VERSIONS);
   const refused = (sent: PlanRecord) => changedFields(sent, record);
   const answered = edit.sent.find((sent) => refused(sent.record).every((field) => field === "currency"));
+  // Another phone of this person has seen no more of what is written here than anybody else.
+  const version = { by: by === "me" && !answered ? "my other phone" : by, at: told.updatedAt, record };
+  const versions = [...edit.versions, version].slice(-MOST_VERSIONS);
   if (answered && (by === "me" || by === null)) {
     // Once something was paid, the service keeps the plan's currency.
     const current = withFields(wanted, record, refused(answered.record));
@@ -123,7 +131,7 @@ export function withOwnEdit<Row extends PlanRow & { updatedAt: number }>(
     if (by === "me") {
       const own = changedFields(record, current).filter((field) => edit.own.includes(field));
       const sent = edit.sent.slice(edit.sent.findLastIndex(({ op }) => op === answered.op) + 1);
-      keep(db, told.id, { ...edit, versions, own, sent });
+      keep(db, told.id, { ...edit, versions, own, sent, told });
       // Its answer got lost. Tried again, it would change nothing any more, whatever it says by then.
       db.delete(outbox).where(eq(outbox.id, answered.op)).run();
     }
@@ -135,7 +143,7 @@ export function withOwnEdit<Row extends PlanRow & { updatedAt: number }>(
   const hasCrossed = edit.sent.length > 0 || !latest || changedFields(latest, wanted).some(isOthers);
   const news = hasCrossed ? changesIn(version, edit.versions) : changedFields(latest, record);
   const changed = news.filter(isOthers);
-  keep(db, told.id, { ...edit, versions });
+  keep(db, told.id, { ...edit, versions, told });
   return { ...told, ...columnsOf(withFields(wanted, record, changed), told, mine) };
 }
 
@@ -204,8 +212,12 @@ export function settleOwnEdit(db: AppDatabase, save: PlanSave, id: string): bool
   if (!row || !known) return false;
   const payload = { ...recordOf(save, row) };
   if (isSameRecord(payload as PlanRecord, known)) return false;
-  const { conversationId } = edit;
-  keep(db, id, edit);
+  const { conversationId, repeats = 0, told } = edit;
+  if (told && repeats >= MOST_REPEATS) {
+    db.update(TABLES[save]).set(told).where(eq(TABLES[save].id, id)).run();
+    return false;
+  }
+  keep(db, id, { ...edit, repeats: repeats + 1 });
   const now = Date.now();
   enqueueOp(db, { id: uuidv7(now), conversationId, op: save, payload, now });
   return true;
