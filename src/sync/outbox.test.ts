@@ -196,6 +196,18 @@ describe("order", () => {
     expect(delivered).toEqual(["to friends", "to the family"]);
   });
 
+  test("a plan that the service fails to save holds no message up, and its deletion waits for it", async () => {
+    answers = { save: fails(new TransportError("internal", "Out of order")) };
+    queue("save", "chat", "plan.save", { id: "plan" });
+    queue("delete", "chat", "plan.delete", { planId: "plan" });
+    write("hello");
+    await newOutbox().drain();
+    expect(delivered).toEqual(["hello"]);
+    answers = {};
+    await clock.advance(5000);
+    expect(delivered).toEqual(["hello", "save", "delete"]);
+  });
+
   test("only the last read mark of a chat is sent", async () => {
     queue("a", "chat", "read", { seq: 1 });
     queue("b", "other", "read", { seq: 1 });

@@ -1,11 +1,11 @@
-import { and, eq, gt, isNotNull, isNull, lt, min, ne, sql } from "drizzle-orm";
+import { and, eq, gt, isNotNull, isNull, lt, min, not, or, type SQL, sql } from "drizzle-orm";
 import { hasNewerReaders } from "../crypto/keyRights";
 import { untoldReaders } from "../crypto/readers";
 import { undoReaction } from "../crypto/sealedReactions";
 import { oneOf } from "../db/batches";
 import type { AppDatabase, Transaction } from "../db/handle";
 import { conversations, messages, pins } from "../db/schema/chats";
-import { outbox, pendingUploads } from "../db/schema/queues";
+import { type OutboxOp, outbox, pendingUploads } from "../db/schema/queues";
 import { ApiError } from "../foundation/api";
 import { errorText } from "../foundation/errorText";
 import { isPermanentError, TransportError } from "../foundation/transportError";
@@ -27,9 +27,9 @@ const MAX_BACKOFF_MS = 30_000;
 const BACKOFF_SPREAD_MS = 500;
 const SOCKET_ATTEMPTS = 3;
 /** So long a save waits at most for what others have made of its plan. */
-const HOLD_MS = 10_000;
+const HOLD_MS = 30_000;
 
-const PLAN_OPS: ReadonlySet<string> = new Set([
+const PLAN_OPS: ReadonlySet<OutboxOp> = new Set([
   "plan.save",
   "plan.delete",
   "expense.save",
@@ -62,12 +62,17 @@ export interface OutboxDependencies extends Pick<SyncDependencies, "restSend" | 
 
 /** Delivers what was done on this phone: within a chat strictly in order, each until the service has answered. */
 export class Outbox {
-  /** Read marks go beside everything else. After a look through sixty chats they would hold up the next message. */
+  /**
+   * Read marks and plans go beside the messages. After a look through sixty chats the marks would hold up the next one,
+   * and a plan that the service fails to save would keep its chat silent.
+   */
   private readonly roads: Road[];
 
   constructor(private readonly dependencies: OutboxDependencies) {
-    this.roads = [false, true].map((isForReadMarks) => {
-      return new Road(dependencies, isForReadMarks, () => void this.drain());
+    const [isReadMark, isOfPlan] = [eq(outbox.op, "read"), oneOf(outbox.op, [...PLAN_OPS])];
+    const isOther = not(or(isReadMark, isOfPlan)!);
+    this.roads = [isOther, isReadMark, isOfPlan].map((goesThere) => {
+      return new Road(dependencies, goesThere, () => void this.drain());
     });
   }
 
@@ -137,7 +142,7 @@ class Road {
 
   constructor(
     private readonly dependencies: OutboxDependencies,
-    private readonly isForReadMarks: boolean,
+    private readonly goesThere: SQL,
     private readonly retry: () => void,
   ) {}
 
@@ -166,7 +171,7 @@ class Road {
     let goesOn = true;
     while (goesOn && !this.isStopped) {
       const { db, clock } = this.dependencies;
-      const row = nextRow(db, clock.now(), this.isForReadMarks, this.isAway);
+      const row = nextRow(db, clock.now(), this.goesThere, this.isAway);
       goesOn = row !== undefined && (await this.deliver(row));
     }
     if (!this.isStopped) this.armRetry();
@@ -278,7 +283,7 @@ class Road {
     const next = db
       .select({ at: min(outbox.nextAttemptAt) })
       .from(outbox)
-      .where(and(gt(outbox.nextAttemptAt, now), goesThere(this.isForReadMarks)))
+      .where(and(gt(outbox.nextAttemptAt, now), this.goesThere))
       .get();
     if (!next?.at || next.at >= this.retryAt) return;
     clock.clearTimeout(this.retryTimer);
@@ -307,20 +312,11 @@ export function toFrame({ id, conversationId, op, payload }: OutboxRow): ClientF
   }
 }
 
-function goesThere(roadForReadMarks: boolean) {
-  return roadForReadMarks ? eq(outbox.op, "read") : ne(outbox.op, "read");
-}
-
 /** The first operation, over all chats, that may go now. */
-function nextRow(
-  db: AppDatabase,
-  now: number,
-  roadForReadMarks: boolean,
-  onlyMessages: boolean,
-): OutboxRow | undefined {
+function nextRow(db: AppDatabase, now: number, goesThere: SQL, onlyMessages: boolean): OutboxRow | undefined {
   const places = sql`select rowid, row_number() over (
     partition by ${sql.identifier("conversation_id")} order by ${sql.identifier("created_at")}, rowid
-  ) as place from ${outbox} where ${goesThere(roadForReadMarks)}`;
+  ) as place from ${outbox} where ${goesThere}`;
   const firstOfEachChat = db
     .select()
     .from(outbox)
