@@ -70,7 +70,7 @@ function NewItem({ planId, items }: Pick<ChecklistProps, "planId" | "items">) {
   const theme = useTheme();
   const [text, setText] = useState("");
   const add = () => {
-    const trimmed = text.trim().slice(0, LIMITS.MAX_CHECKLIST_TEXT_CHARS);
+    const trimmed = text.trim().slice(0, LIMITS.MAX_CHECKLIST_TEXT_CHARS).trimEnd();
     if (!trimmed) return;
     const position = Math.max(0, ...items.map((item) => item.position)) + 1;
     getEngine().saveChecklistItem({
