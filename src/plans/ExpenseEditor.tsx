@@ -29,7 +29,7 @@ import {
   splitOrder,
 } from "./expenseForm";
 import { PersonPicker } from "./PersonPicker";
-import { paymentId } from "./paymentId";
+import { paymentId, paymentsBefore } from "./paymentId";
 import { type Expense, getExpense, type Plan } from "./planQueries";
 import { ReceiptField } from "./ReceiptField";
 import { SplitRows } from "./SplitRows";
@@ -55,6 +55,7 @@ export function ExpenseEditor({ plan, expenseId = "" }: ExpenseEditorProps) {
   const change = (changes: Partial<ExpenseForm>) => setForm((current) => ({ ...current, ...changes }));
   const receipt = useReceipt((receiptBlobId) => change({ receiptBlobId }));
   const [newId] = useState(() => uuidv7());
+  const [before] = useState(() => paymentsBefore(db, plan.id));
   const isDone = useRef(false);
 
   const involved = useMemo(() => peopleIn(stored), [stored]);
@@ -77,10 +78,11 @@ export function ExpenseEditor({ plan, expenseId = "" }: ExpenseEditorProps) {
     if (!canSave || isDone.current) return;
     const { payerId: from, recipientId: to } = form;
     const { amountMinor } = split;
-    const id = isPayment && to ? paymentId(db, plan.id, { from, to, amountMinor }) : newId;
+    const id = isPayment && to ? paymentId(db, plan.id, { from, to, amountMinor }, before) : newId;
     const ids = { id: stored?.id ?? id, planId: plan.id };
     const seen = stored && expenseFrom(start, splitOf(start, order, currency), ids);
-    getEngine().saveExpense(expenseFrom(form, split, ids), seen);
+    const isThere = !stored && getExpense(db, id); // the other person has just written the same payment down
+    if (!isThere) getEngine().saveExpense(expenseFrom(form, split, ids), seen);
     isDone.current = true; // not before: on a full phone it fails, and can be tried again
     haptics.play("success");
     leave();

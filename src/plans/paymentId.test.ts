@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { openDatabase } from "../db/openDatabase";
 import { planExpenses } from "../db/schema/places";
-import { paymentId } from "./paymentId";
+import { paymentId, paymentsBefore } from "./paymentId";
 
 const PAYMENT = { from: "ben", to: "ana", amountMinor: 1500 };
 
@@ -35,6 +35,11 @@ test("a payment has one id for everybody who knows the same ones before it, and 
   add({ id: "between others", parts: [{ userId: "cleo", amountMinor }] });
   add({ id: "no payment", kind: "expense" });
   expect(paymentId(ana, "plan", PAYMENT)).toBe(id);
-  add({});
+
+  const begun = paymentsBefore(ana, "plan");
+  add({ createdAt: begun.at + 1 });
+  expect(paymentId(ana, "plan", PAYMENT, begun), "both write it down at once").toBe(id);
   expect(paymentId(ana, "plan", PAYMENT)).not.toBe(id);
+  add({ id: "older", createdAt: begun.at - 1 });
+  expect(paymentId(ana, "plan", PAYMENT, begun), "loaded late").not.toBe(id);
 });
