@@ -275,7 +275,7 @@ test("plans of which events were missed are asked for until they are here, also 
   first.transport.receive({ type: "events", conversationId: CHAT, events: [], hasMore: false, resync: true });
   await settled();
   first.engine.stop();
-  expect(asked).toBe(1);
+  expect(asked).toBe(2); // once more at once: an answer may have got lost
 
   const plan = { ...PLAN, title: "Porto", ...made };
   const next = testEngine({ db: first.db, fetchPlans: async () => ({ ...NOTHING, plans: [plan] }) });

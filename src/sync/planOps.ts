@@ -135,6 +135,8 @@ export class PlanOps {
       if (this.outdated.has(conversationId)) continue;
       this.outdated.add(conversationId);
       this.loadPlans(conversationId)
+        // The answer may have got lost, and a save that goes without it takes back what others have changed.
+        .then(() => (this.loaded.has(conversationId) ? undefined : this.loadPlans(conversationId)))
         .then(() => {
           this.outdated.delete(conversationId);
           if (!isStopped()) queue.releasePlans(conversationId);
