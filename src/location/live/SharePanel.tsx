@@ -59,7 +59,7 @@ export function SharePanel({ conversationId, meId, sharers, now, onShowPeople }:
     }
   };
   const stop = async () => {
-    if (running) return;
+    if (running === "stop") return; // a start that is still on its way is void with this
     setRunning("stop");
     try {
       await stopSharingIn(conversationId, meId);

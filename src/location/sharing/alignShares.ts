@@ -111,16 +111,22 @@ export async function requestShare(conversationId: string, until: number | null,
 
 /**
  * Whether this device may ask for its share again. The person may have stopped or moved it on another one, and the news
- * of that be late. With its key, the service answers.
+ * of that be late. With its key, the service answers; without one, nothing tells.
  */
 export async function isStillHere({ conversationId, key }: OwnShare): Promise<boolean> {
+  if (!key) return false;
   try {
-    if (key) await postKeys(conversationId, key.keyId, []);
+    await postKeys(conversationId, key.keyId, []);
     return true;
   } catch (error) {
     if (isNoMore(error)) return false;
     throw error;
   }
+}
+
+/** Whether the person's share goes on, from whichever device. Of one in the clear nothing tells. */
+export async function isStillShared(conversationId: string): Promise<boolean> {
+  return (await fetchKeyState(conversationId)).keyId !== null;
 }
 
 export function showShare(db: AppDatabase, view: LiveShareView) {
@@ -175,6 +181,11 @@ async function keepUp(db: AppDatabase, own: OwnShare) {
       .run();
   }
   if (own.isSettled) return refreshKey(db, own);
+  if (!own.key) {
+    // Nothing tells whether it was stopped elsewhere just now, so it isn't asked for again. This phone keeps to its end.
+    changeOwnShare(db, conversationId, { isSettled: true });
+    return refreshKey(db, own);
+  }
 
   const isHere = await isStillHere(own);
   if (!account.isCurrent() || isStopped()) return;

@@ -7,17 +7,26 @@ import { LIVE_SHARE_MINUTES } from "../../model/limits";
 import { location } from "../../platform/location";
 import { ask } from "../../ui/ask";
 import { askIfNeeded, oneAtATime } from "../../ui/prompts";
-import { sharesHere } from "../shareQueries";
-import { alignShare, chatsOfThisDevice, isStillHere, requestShare, showShare } from "./alignShares";
+import { myLiveShares, sharesHere } from "../shareQueries";
+import {
+  alignShare,
+  chatsOfThisDevice,
+  isStillHere,
+  isStillShared,
+  requestShare,
+  showShare,
+} from "./alignShares";
 import { sealForShare } from "./ownLiveKeys";
 import {
   inChatsTurn,
   keepOwnShare,
   listedShare,
   newShare,
+  noteStart,
   noteStop,
   ownShareIn,
   refreshShareWindow,
+  voidAllPresses,
   watchStops,
 } from "./ownShares";
 import { postCurrentPosition } from "./sendPosition";
@@ -30,6 +39,12 @@ interface ShareChoice {
   minutes: number | null;
   /** Worded at each read, so it follows the language. */
   readonly label: string;
+}
+
+interface Press {
+  /** Of a share that the person saw already, from here or elsewhere. */
+  isChange: boolean;
+  isVoid(): boolean;
 }
 
 const LABELS: Record<(typeof LIVE_SHARE_MINUTES)[number], string> = {
@@ -52,13 +67,13 @@ export async function startSharingIn(
   conversationId: string,
   minutes: number | null,
 ): Promise<SharingOutcome> {
-  const isStopped = watchStops(conversationId);
+  const press = watchPress(conversationId);
   const access = await askIfNeeded(location.access, location.askAccess);
   if (!access.granted) return "denied";
   const isInBackground = await askForBackground();
 
-  await inChatsTurn(conversationId, () => start(conversationId, minutes, isStopped));
-  if (isStopped()) return "stopped";
+  await inChatsTurn(conversationId, () => start(conversationId, minutes, press));
+  if (press.isVoid()) return "stopped";
   postCurrentPosition().catch(() => {}); // the next one follows soon
   return isInBackground ? "sharing" : "while-open";
 }
@@ -86,6 +101,7 @@ export async function stopSharingIn(conversationId: string, meId: string) {
  * shares the service has to end.
  */
 export function stopAllSharing(meId: string): string[] {
+  voidAllPresses();
   let chats: string[] = [];
   try {
     chats = chatsOfThisDevice(db, meId);
@@ -127,13 +143,30 @@ async function askForBackground(): Promise<boolean> {
   return !backgroundDeclined && (await oneAtATime(location.askBackgroundAccess)).granted;
 }
 
-async function start(conversationId: string, minutes: number | null, isStopped: () => boolean) {
+/**
+ * Whoever sees a share changes or moves that one: when it ends elsewhere before the answer comes, the press is void, as
+ * after a "Stop" here.
+ */
+function watchPress(conversationId: string): Press {
+  const isStopped = watchStops(conversationId);
+  const meId = useAuthStore.getState().me?.id ?? "";
+  const isChange = myLiveShares(db, meId).some(({ share }) => share.conversationId === conversationId);
+  noteStart(conversationId, isChange);
+  let isOver = false;
+  const isVoid = () => {
+    isOver ||= isStopped() || (isChange && !listedShare(db, meId, conversationId));
+    return isOver;
+  };
+  return { isChange, isVoid };
+}
+
+async function start(conversationId: string, minutes: number | null, { isChange, isVoid }: Press) {
   const account = accountInUse();
   const meId = useAuthStore.getState().me?.id;
   if (!meId) throw new Error("Nobody is signed in");
   const until = minutes === null ? null : Date.now() + minutes * 60_000;
   const sealing = await sealForShare(db, conversationId);
-  if (isStopped() || !account.isCurrent()) return;
+  if (isVoid() || !account.isCurrent()) return;
 
   // Until the answer is here, what ran before is what the person wants, or nothing: so it stays when none comes.
   const earlier = ownShareIn(db, conversationId);
@@ -144,23 +177,25 @@ async function start(conversationId: string, minutes: number | null, isStopped: 
     ...{ isSettled: false, isPlain: isRunning && earlier!.isPlain && !sealing },
   });
   await refreshShareWindow(db, meId);
-  if (isStopped()) return;
+  if (isVoid()) return;
 
   const request = () => requestShare(conversationId, until, sealing);
   try {
     const { view, agreed } = await request().catch(async (error) => {
       const isRefused = error instanceof ApiError && error.status >= 400 && error.status < 500;
-      if (isRefused || (isRunning && !(await isStillHere(earlier!)))) throw error;
+      const goesOn = () => (isRunning ? isStillHere(earlier!) : isStillShared(conversationId));
+      if (isRefused || (isChange && !(await goesOn())) || isVoid()) throw error;
       return request(); // asking for the same once more changes nothing
     });
     if (!account.isCurrent()) return;
     db.transaction((tx) => {
+      const isOver = isVoid(); // asked before the answer shows one again
       showShare(tx, view);
-      if (!isStopped()) keepOwnShare(tx, { ...newShare(meId, conversationId), ...agreed });
+      if (!isOver) keepOwnShare(tx, { ...newShare(meId, conversationId), ...agreed });
     });
   } catch (error) {
     alignShare(db, meId, conversationId).catch(() => {}); // the keeper tries again
-    throw error;
+    if (!isVoid()) throw error;
   } finally {
     if (account.isCurrent()) await refreshShareWindow(db, meId).catch(() => {}); // the keeper tries again
   }

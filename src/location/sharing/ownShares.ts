@@ -22,6 +22,10 @@ const STOPPED = 0;
 const queues = new Map<string, ReturnType<typeof inOrder>>();
 /** How often each chat's share was stopped. A press on "Stop" waits for nothing, and what was begun before it is void. */
 const stops = new Map<string, number>();
+/** How often everything was stopped, also where nothing had begun yet. */
+let departures = 0;
+/** Where the last press on this device went on with a share that the person saw already. */
+const changes = new Set<string>();
 
 /** Whatever asks the service about the share of one chat. Two at a time would each take the other's for an old one. */
 export function inChatsTurn<Result>(conversationId: string, work: () => Promise<Result>): Promise<Result> {
@@ -63,6 +67,7 @@ export function dropOwnShare(db: AppDatabase, conversationId: string) {
 /** From now on nothing is sent for it, whatever the service knows. */
 export function noteStop(db: AppDatabase, userId: string, conversationId: string) {
   stops.set(conversationId, (stops.get(conversationId) ?? 0) + 1);
+  changes.delete(conversationId);
   const own = ownShareIn(db, conversationId) ?? newShare(userId, conversationId);
   const listed = listedShare(db, userId, conversationId);
   // Another device may have taken it over by now, of which this one has yet to hear.
@@ -71,16 +76,30 @@ export function noteStop(db: AppDatabase, userId: string, conversationId: string
   keepOwnShare(db, { ...own, startedAt, until: STOPPED, isSettled: false });
 }
 
-/** The service says that it is over. What is still on its way from here would begin it anew. */
+export function noteStart(conversationId: string, isChange: boolean) {
+  if (isChange) changes.add(conversationId);
+  else changes.delete(conversationId);
+}
+
+/**
+ * The service says that it is over. What is still on its way from here would begin it anew, or has done so already. Only
+ * after a stop and a start on this device that is late news of the earlier share.
+ */
 export function noteEnd(db: AppDatabase, userId: string, conversationId: string) {
   const own = ownShareIn(db, conversationId);
-  if (own && !own.isSettled && isWanted(db, own)) noteStop(db, userId, conversationId);
+  const isAskedFor = own && !own.isSettled && isWanted(db, own);
+  if (isAskedFor || changes.has(conversationId)) noteStop(db, userId, conversationId);
 }
 
 /** Answers whether the share has been stopped since this call. */
 export function watchStops(conversationId: string): () => boolean {
-  const before = stops.get(conversationId);
-  return () => stops.get(conversationId) !== before;
+  const before = [stops.get(conversationId), departures];
+  return () => stops.get(conversationId) !== before[0] || departures !== before[1];
+}
+
+/** Whoever leaves the account wants nothing of what is still on its way. */
+export function voidAllPresses() {
+  departures++;
 }
 
 /** One that nobody has asked for yet. */

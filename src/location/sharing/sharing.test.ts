@@ -25,7 +25,7 @@ import { SeededRandom } from "../../sync/testing/worlds/SeededRandom";
 import { myLiveShares } from "../shareQueries";
 import { alignShares, chatsOutOfLine, resetLiveKeyRefreshes } from "./alignShares";
 import { defineLocationTask, startBackgroundUpdates } from "./backgroundTask";
-import { startSharingIn, stopSharingIn } from "./liveSharing";
+import { startSharingIn, stopAllSharing, stopSharingIn } from "./liveSharing";
 import { inChatsTurn, refreshShareWindow } from "./ownShares";
 import { attachSealedLocations } from "./sealedLocations";
 import { clearShareWindow } from "./shareWindow";
@@ -345,16 +345,21 @@ test("Stop also ends what another device had taken over, when this one is back, 
   expect(seenByBen().isShared).toBe(false);
 });
 
-test("a share that was stopped elsewhere stays so, though this device has yet to hear of it", async () => {
-  const { laptop } = await openLaptop();
-  await startSharingIn(chat, 15);
-  service.controls!.rule({ ...LOST_START, times: 3, outcome: { fail: "internal" } });
-  await expect(startSharingIn(chat, null)).rejects.toThrow();
-  await inChatsTurn(chat, async () => {}); // behind the try to have it as it was
-  await laptop.fetch(`/conversations/${chat}/live-location`, { method: "DELETE" });
-  await alignShares(db, ana.userId);
-  expect(seenByBen().isShared).toBe(false);
-});
+test.each(["sealed", "open"])(
+  "a share that was stopped elsewhere stays so, though this device has yet to hear of it (%s chat)",
+  async (kind) => {
+    if (kind === "open") await openChat();
+    const { laptop } = await openLaptop();
+    await startSharingIn(chat, 15);
+    service.controls!.rule({ ...LOST_START, times: 3, outcome: { fail: "internal" } });
+    await expect(startSharingIn(chat, null)).rejects.toThrow();
+    await inChatsTurn(chat, async () => {}); // behind the try to have it as it was
+    service.controls!.misfortunes.end();
+    await laptop.fetch(`/conversations/${chat}/live-location`, { method: "DELETE" });
+    await alignShares(db, ana.userId);
+    expect(seenByBen().isShared).toBe(false);
+  },
+);
 
 test("what another device shares counts as stopped only once the service has heard of it", async () => {
   const { shareFromLaptop } = await openLaptop();
@@ -368,19 +373,47 @@ test("what another device shares counts as stopped only once the service has hea
   expect([seenByBen().isShared, myLiveShares(db, ana.userId)]).toEqual([false, []]);
 });
 
+const SLOW_START = { match: LOST_START.match, delayMs: 100 };
+const SLOW_KEYS = { match: "GET /conversations/{id}/live-location/keys", delayMs: 100 };
+
 test.each([
-  ["is on its way", {}, "stopped"],
-  ["has to be asked for again", { outcome: { fail: "internal" as const } }, "failed"],
-])("Stop on another device holds while a longer time for the share %s", async (_, trouble, outcome) => {
-  const { laptop } = await openLaptop();
-  await startSharingIn(chat, 15);
-  service.controls!.rule({ match: LOST_START.match, delayMs: 100, ...trouble });
+  ["a longer time for the share is on its way", "phone", [SLOW_START], "at once", "stopped"],
+  ["the news of it comes after a longer time", "phone", [SLOW_START], "late", "sharing"],
+  [
+    "a longer time has to be asked for again",
+    "phone",
+    [{ ...SLOW_START, outcome: { fail: "internal" as const } }],
+    "never",
+    "failed",
+  ],
+  ["the share is on its way to this one", "laptop", [SLOW_START], "at once", "stopped"],
+  [
+    "the share has come to this one, which doesn't know",
+    "laptop",
+    [LOST_START, SLOW_KEYS],
+    "never",
+    "failed",
+  ],
+])("Stop on another device holds while %s", async (_, sharer, troubles, news, outcome) => {
+  const { laptop, shareFromLaptop } = await openLaptop();
+  await (sharer === "phone" ? startSharingIn(chat, 15) : shareFromLaptop());
+  app.hear();
+  for (const trouble of troubles) service.controls!.rule(trouble);
   const changing = startSharingIn(chat, null).catch(() => "failed");
-  await new Promise((resolve) => setTimeout(resolve, 30));
+  await new Promise((resolve) => setTimeout(resolve, 50));
   await laptop.fetch(`/conversations/${chat}/live-location`, { method: "DELETE" });
-  if (outcome === "stopped") app.hear(); // else out of reach
+  if (news === "at once") app.hear();
   expect(await changing).toBe(outcome);
+  if (news === "late") app.hear();
   await expect.poll(() => seenByBen().isShared).toBe(false);
+});
+
+test("whoever leaves the account while a share is about to begin shares nothing", async () => {
+  service.controls!.rule({ match: "GET /conversations/{id}/keys", delayMs: 50 });
+  const starting = startSharingIn(chat, 15);
+  await new Promise((resolve) => setTimeout(resolve, 20));
+  stopAllSharing(ana.userId);
+  expect([await starting, seenByBen().isShared]).toEqual(["stopped", false]);
 });
 
 async function openLaptop() {
