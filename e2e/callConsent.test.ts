@@ -3,7 +3,7 @@ import type { Page, WebSocketRoute } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { CallState } from "../src/model/callState";
 import { uuidv7 } from "../src/model/ids";
-import { press, pressInCall, startGroup } from "./testing/pages";
+import { press, pressInCall, say, startGroup } from "./testing/pages";
 import { createAccount, register } from "./testing/signIn";
 import { startApp } from "./testing/startApp";
 
@@ -34,6 +34,7 @@ beforeAll(async () => {
   await app.camera.pointAt(ana.locator("body"));
   await press(ana, "New chat");
   await ana.getByRole("button", { name: /^Ben / }).click();
+  await say(ana, "Shall we talk?");
   await ben.getByRole("button", { name: /^Ana/ }).click();
 });
 afterAll(() => app.close());

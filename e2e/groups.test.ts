@@ -93,7 +93,7 @@ test.each<[string, string, () => Promise<void>]>([
     "a deleted chat",
     "conversations/*/clear",
     async () => {
-      await row(ana, "Cleo").click();
+      await startWithCleo();
       await press(ana, "Cleo, details");
       await press(ana, "Delete chat");
       await press(ana, "Delete chat");

@@ -34,7 +34,7 @@ test("a chat that has yet to come says so", async () => {
 
 test("a known chat opens without an answer", async () => {
   await press(page, "New chat");
-  await page.getByRole("button", { name: /^Person 2 / }).click();
+  await page.getByText("@p002").click(); // the list below has their chat under the same name
   await message("Message 40").waitFor({ timeout: LOOK_AFTER_MS });
   await page.goBack();
   await page.goBack();
