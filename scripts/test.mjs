@@ -30,8 +30,11 @@ try {
     ["the browser build", buildWeb],
   ]);
   await all([
-    ["tests in the browser", () => vitest("browser", { CHROME: browser }, sideBySide())],
-    ["tests on phones", () => vitest("phone", { PHONE_BUNDLE: phoneBundle })],
+    [
+      "tests in the browser",
+      () => vitest("browser", { CHROME: browser }, ["--fileParallelism", ...workers(2.5)]),
+    ],
+    ["tests on phones", () => vitest("phone", { PHONE_BUNDLE: phoneBundle }, workers(2))],
   ]);
 } catch (error) {
   console.error(error.message);
@@ -41,9 +44,9 @@ try {
   console.log(`${count.passed} passed, ${count.failed} failed`);
 }
 
-/** Each file has a browser and a service of its own, which together keep two or three processors busy. */
-function sideBySide() {
-  return ["--fileParallelism", `--maxWorkers=${Math.max(1, Math.floor(availableParallelism() / 2.5))}`];
+/** A file keeps that many processors busy. Beyond that, people in the tests lose their patience with the app. */
+function workers(processors) {
+  return [`--maxWorkers=${Math.max(1, Math.floor(availableParallelism() / processors))}`];
 }
 
 async function vitest(project, env = {}, options = []) {

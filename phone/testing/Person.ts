@@ -2,7 +2,7 @@ import type { Phone } from "../machine/Phone";
 import type { View } from "../machine/Screen";
 import { touchedAt } from "../machine/touches";
 
-const PATIENCE_MS = 10_000;
+const PATIENCE_MS = 30_000;
 /** Time for the screen to settle: no finger is faster. */
 const FINGER_MS = 30;
 const HOLD_MS = 600;
