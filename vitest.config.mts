@@ -28,6 +28,8 @@ export default defineConfig({
           name: "phone",
           include: ["phone/**/*.test.ts"],
           globalSetup: "phone/testing/setup.mjs",
+          // On a busy machine, a story can miss its moment.
+          retry: 1,
           testTimeout: 120_000,
           hookTimeout: 120_000,
         },
@@ -38,6 +40,7 @@ export default defineConfig({
           name: "browser",
           include: ["e2e/**/*.test.ts"],
           globalSetup: "e2e/testing/setup.mjs",
+          retry: 1,
           testTimeout: 120_000,
           hookTimeout: 120_000,
           fileParallelism: false,

@@ -29,13 +29,10 @@ try {
     ["the Android project", androidProject],
     ["the browser build", buildWeb],
   ]);
-  await all([
-    [
-      "tests in the browser",
-      () => vitest("browser", { CHROME: browser }, ["--fileParallelism", ...workers(2.5)]),
-    ],
-    ["tests on phones", () => vitest("phone", { PHONE_BUNDLE: phoneBundle }, workers(2))],
-  ]);
+  // One after the other: side by side, people in them wait so long for the app that some lose their patience.
+  const inBrowser = () => vitest("browser", { CHROME: browser }, ["--fileParallelism", ...workers(2.5)]);
+  await all([["tests in the browser", inBrowser]]);
+  await all([["tests on phones", () => vitest("phone", { PHONE_BUNDLE: phoneBundle }, workers(2))]]);
 } catch (error) {
   console.error(error.message);
   process.exitCode = 1;
@@ -44,7 +41,7 @@ try {
   console.log(`${count.passed} passed, ${count.failed} failed`);
 }
 
-/** A file keeps that many processors busy. Beyond that, people in the tests lose their patience with the app. */
+/** A file keeps that many processors busy. */
 function workers(processors) {
   return [`--maxWorkers=${Math.max(1, Math.floor(availableParallelism() / processors))}`];
 }
