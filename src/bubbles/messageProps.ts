@@ -19,7 +19,7 @@ export interface MessageHandlers {
   onShowVotes: (row: MessageRow) => void;
   onAnswer: (messageId: string, answer: RsvpState) => void;
   /** Shows it on the chat's map. */
-  onOpenMeetup: (row: MessageRow) => void;
+  onOpenMap: (row: MessageRow) => void;
   /** Undefined while there is no page to lead to. */
   onOpenPlan: ((planId: string) => void) | undefined;
 }

@@ -38,14 +38,14 @@ export function EditorFrame({ label, onBack, bar, children }: EditorFrameProps) 
   );
 }
 
-interface BarButtonProps {
+interface TextButtonProps {
   label: string;
   onPress: () => void;
   color?: Color;
   disabled?: boolean;
 }
 
-export function BarButton({ label, onPress, color = OnBlack.ink, disabled = false }: BarButtonProps) {
+export function TextButton({ label, onPress, color = OnBlack.ink, disabled = false }: TextButtonProps) {
   return (
     <PressableScale
       accessibilityRole="button"

@@ -39,7 +39,7 @@ export function NotificationBridge({ meId }: { meId: string }) {
       const key = `${responseKey(response)} ${response.notification.date}`;
       if (key === last) return;
       last = key;
-      notifications.forgetResponse();
+      notifications.forgetLastNotificationResponse();
       answer(response);
     });
     const timer = setTimeout(() => {

@@ -6,7 +6,7 @@ import { accountOf } from "./pushData";
 
 /** When another account comes into use. Reminders stay: each says whose it is. */
 export async function clearShownNotifications() {
-  notifications.forgetResponse();
+  notifications.forgetLastNotificationResponse();
   forgetSharedKeys();
   await notifications.setBadge?.(0).catch(() => {});
   await stopAllRinging().catch(() => {}); // what people wrote must go all the same

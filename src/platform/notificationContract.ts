@@ -35,7 +35,7 @@ export interface Notifications {
   /** Taps and buttons, beginning with the one that started the app. Answers how to stop listening. */
   onResponse(listener: (response: NotificationResponse) => void): () => void;
   /** Else a restarted app gets the last one again. */
-  forgetResponse(): void;
+  forgetLastNotificationResponse(): void;
 }
 
 export interface NotificationPermission {

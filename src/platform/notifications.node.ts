@@ -108,7 +108,7 @@ export const notifications: Notifications = {
     if (notificationPhone.lastResponse) listener(notificationPhone.lastResponse);
     return () => notificationPhone.listeners.delete(listener);
   },
-  forgetResponse() {
+  forgetLastNotificationResponse() {
     notificationPhone.lastResponse = null;
   },
 };

@@ -79,7 +79,7 @@ export const notifications: Notifications = {
     if (last) listener(last);
     return () => subscription.remove();
   },
-  forgetResponse: () => System.clearLastNotificationResponse(),
+  forgetLastNotificationResponse: () => System.clearLastNotificationResponse(),
 };
 
 /** Android grants what it never asks for, and still shows nothing while the app is switched off in its settings. */

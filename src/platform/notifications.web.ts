@@ -62,7 +62,7 @@ export const notifications: Notifications = {
     listeners.add(listener);
     return () => listeners.delete(listener);
   },
-  forgetResponse() {},
+  forgetLastNotificationResponse() {},
 };
 
 // Nobody would answer to a tap on them.

@@ -19,7 +19,7 @@ import { peopleByAnswer } from "./meetupAnswers";
 /** A place and a time to meet, with what everybody answers. */
 export function MeetupBody(props: MessageBodyProps) {
   const { look, message } = props;
-  const { row, meId, onLongPress, onAnswer, onOpenMeetup } = message;
+  const { row, meId, onLongPress, onAnswer, onOpenMap } = message;
   const { content } = row.message;
   const meetup = useMemo(() => MeetupContent.safeParse(content).data, [content]);
   const people = useMemo(() => peopleByAnswer(row.reactions), [row.reactions]);
@@ -38,7 +38,7 @@ export function MeetupBody(props: MessageBodyProps) {
         {...ROW_FOCUS}
         {...hold}
         accessibilityRole="button"
-        onPress={() => onOpenMeetup(row)}
+        onPress={() => onOpenMap(row)}
         scaleTo={0.98}
         style={styles.head}
       >
@@ -73,7 +73,7 @@ export function MeetupBody(props: MessageBodyProps) {
         {...hold}
         accessibilityRole="button"
         hitSlop={6}
-        onPress={() => onOpenMeetup(row)}
+        onPress={() => onOpenMap(row)}
         style={styles.link}
       >
         <Icon name="map-outline" size={14} color={look.meta} />

@@ -64,7 +64,7 @@ export function useRowHandlers(controls: ChatControls): RowHandlers {
         else getEngine().chooseAnswer(messageId, vote, POLL_VOTE_PREFIX, quizAnswer(poll) === null);
       },
       onAnswer: (messageId, answer) => getEngine().chooseAnswer(messageId, rsvpKey(answer), RSVP_PREFIX),
-      onOpenMeetup: ({ message }) =>
+      onOpenMap: ({ message }) =>
         router.navigate({
           pathname: "/chat/[id]/map",
           params: { id: message.conversationId, meetup: message.id },

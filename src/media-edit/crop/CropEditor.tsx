@@ -16,7 +16,7 @@ import { DragArea } from "../../platform/DragArea";
 import type { MadePicture } from "../../platform/fileContracts";
 import { PressableScale } from "../../ui/PressableScale";
 import { Fonts, Radius, Spacing, useTheme } from "../../ui/theme";
-import { BarButton, EditorFrame, OnBlack } from "../EditorFrame";
+import { EditorFrame, OnBlack, TextButton } from "../EditorFrame";
 import { CropOverlay } from "./CropOverlay";
 
 interface CropEditorProps {
@@ -77,8 +77,8 @@ export function CropEditor({ photo, rotation, initial, onCancel, onDone }: CropE
       onBack={onCancel}
       bar={
         <>
-          <BarButton label={t("Cancel")} onPress={onCancel} />
-          <BarButton
+          <TextButton label={t("Cancel")} onPress={onCancel} />
+          <TextButton
             label={t("Reset")}
             disabled={isFullCrop(crop) && !isSquare}
             onPress={() => {
@@ -86,7 +86,7 @@ export function CropEditor({ photo, rotation, initial, onCancel, onDone }: CropE
               setSquare(false);
             }}
           />
-          <BarButton
+          <TextButton
             label={t("Done")}
             color={theme.accent}
             onPress={() => onDone(isFullCrop(crop) ? null : crop)}

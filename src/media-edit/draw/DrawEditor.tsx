@@ -9,7 +9,7 @@ import { tell } from "../../ui/ask";
 import { IconButton } from "../../ui/IconButton";
 import { Spinner } from "../../ui/Spinner";
 import { Spacing, useTheme } from "../../ui/theme";
-import { BarButton, EditorFrame, OnBlack } from "../EditorFrame";
+import { EditorFrame, OnBlack, TextButton } from "../EditorFrame";
 import { DrawnPhoto } from "./DrawnPhoto";
 import { DrawnPicture } from "./DrawnPicture";
 import { ColorRow, EmojiStrip, ToolRow } from "./DrawTools";
@@ -101,7 +101,7 @@ export function DrawEditor({ photo, maxEdge, onCancel, onDone }: DrawEditorProps
         onBack={goBack}
         bar={
           <>
-            <BarButton label={t("Cancel")} disabled={isBusy} onPress={onCancel} />
+            <TextButton label={t("Cancel")} disabled={isBusy} onPress={onCancel} />
             <IconButton
               icon="arrow-undo"
               variant="plain"
@@ -111,7 +111,7 @@ export function DrawEditor({ photo, maxEdge, onCancel, onDone }: DrawEditorProps
               disabled={isEmpty || isBusy}
               onPress={() => setDrawing(undoLast)}
             />
-            <BarButton
+            <TextButton
               label={t("Done")}
               color={theme.accent}
               disabled={isBusy}

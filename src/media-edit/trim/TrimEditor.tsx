@@ -10,7 +10,7 @@ import { videoTools } from "../../platform/videoTools";
 import { tell } from "../../ui/ask";
 import { Spinner } from "../../ui/Spinner";
 import { Fonts, Spacing, useTheme } from "../../ui/theme";
-import { BarButton, EditorFrame, OnBlack } from "../EditorFrame";
+import { EditorFrame, OnBlack, TextButton } from "../EditorFrame";
 import { withThumbnail } from "../pickMedia";
 import { clampRange, isWholeVideo, MIN_TRIM_MS, type TrimEditorProps, type TrimRange } from "./trimRange";
 
@@ -103,11 +103,11 @@ export function TrimEditor({ video, onCancel, onDone }: TrimEditorProps) {
       onBack={() => isCutting || onCancel()}
       bar={
         <>
-          <BarButton label={t("Cancel")} disabled={isCutting} onPress={onCancel} />
+          <TextButton label={t("Cancel")} disabled={isCutting} onPress={onCancel} />
           <Text accessibilityRole="header" numberOfLines={1} style={styles.title}>
             {t("Cut video")}
           </Text>
-          <BarButton
+          <TextButton
             label={t("Done")}
             color={theme.accent}
             disabled={isCutting || duration < MIN_TRIM_MS}

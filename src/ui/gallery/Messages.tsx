@@ -65,7 +65,7 @@ export function Messages() {
             onVote={() => {}}
             onShowVotes={() => {}}
             onAnswer={() => {}}
-            onOpenMeetup={() => {}}
+            onOpenMap={() => {}}
             onOpenMedia={() => {}}
             onSwipeReply={({ message }) => setHighlightedId(message.id)}
             onDoubleTap={() => {}}
