@@ -9,6 +9,7 @@ import type { ChecklistItemView, ExpenseView, PlansResponse, PlanView } from "..
 import {
   forgetOwnEdits,
   giveUpOwnEdit,
+  keepCurrencies,
   ownEdits,
   type PlanSave,
   settleOwnEdit,
@@ -33,9 +34,14 @@ type PlanEvent = Extract<ConversationEvent, { type: `${"plan" | "expense" | "che
 export function applyPlanEvent(db: AppDatabase, event: PlanEvent, meId: string): boolean {
   const by = event.actorId === meId ? "me" : event.actorId;
   switch (event.type) {
-    case "plan.saved":
-      writeRows(db, plans, [withOwnEdit(db, "plan.save", withTimes(event.plan), by)], BY_ID);
-      return settleOwnEdit(db, "plan.save", event.plan.id);
+    case "plan.saved": {
+      const write = () =>
+        writeRows(db, plans, [withOwnEdit(db, "plan.save", withTimes(event.plan), by)], BY_ID);
+      // An answer to this person is the last word: the service may have refused the currency.
+      const isKept = by !== "me" && keepCurrencies(db, write);
+      if (by === "me") write();
+      return settleOwnEdit(db, "plan.save", event.plan.id) || isKept;
+    }
     case "expense.saved":
       writeRows(db, planExpenses, [withOwnEdit(db, "expense.save", withTimes(event.expense), by)], BY_ID);
       return settleOwnEdit(db, "expense.save", event.expense.id);
@@ -99,7 +105,8 @@ export function replacePlans(db: AppDatabase, conversationIds: string[], list: P
     .where(and(oneOf(plans.conversationId, conversationIds), not(stays)))
     .all();
   for (const { id } of gone) removePlan(db, id);
-  writeRows(db, plans, withOwnEdits(db, "plan.save", list.map(withTimes), waiting), BY_ID);
+  const rows = withOwnEdits(db, "plan.save", list.map(withTimes), waiting);
+  keepCurrencies(db, () => writeRows(db, plans, rows, BY_ID));
 }
 
 /** Everything that the service knows of a chat's plans. */

@@ -13,6 +13,7 @@ import type { SyncContext } from "./dependencies";
 import { watchMedia } from "./goneMedia";
 import type { History } from "./history";
 import { noteUnread } from "./missedHistory";
+import { keepLostPlans } from "./ownPlanEdits";
 import type { PlanOps } from "./planOps";
 import { startAfresh } from "./startAfresh";
 
@@ -101,7 +102,8 @@ export class CatchUp {
       ({ id, lastSeq }) => (hello?.known.get(id) ?? 0) > lastSeq,
     );
 
-    applySnapshot(db, snapshot, account, hello?.sentAt);
+    const wentBackIds = wentBack.map(({ id }) => id);
+    keepLostPlans(db, wentBackIds, account.meId, (tx) => applySnapshot(tx, snapshot, account, hello?.sentAt));
     forgetGone();
     for (const view of wentBack) this.startAfresh(view.id, view, true);
     if (hello?.known.size === 0) noteUnread(db, snapshot.conversations, account.meId);

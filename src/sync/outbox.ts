@@ -18,7 +18,7 @@ import type { Clock, Timer } from "./clock";
 import type { Log, SyncDependencies, SyncTransport } from "./dependencies";
 import { listEdits } from "./editHistory";
 import { isSendOf } from "./enqueueSend";
-import { forgetOwnEdits, isPlanSave, settleOwnEdit, withLatestPlan } from "./ownPlanEdits";
+import { isPlanSave, settleOwnEdit, undoOwnEdit, withLatestPlan } from "./ownPlanEdits";
 import { canStillReword } from "./polls";
 import { restoreRefusedEdit } from "./restoreRefusedEdit";
 import { undoDeletion } from "./undoDeletion";
@@ -244,7 +244,7 @@ class Road {
     log("outbox op failed permanently", { op: row.op, code: codeOf(error), message: errorText(error) });
     const isUndone = db.transaction((tx) => {
       const { changes } = tx.delete(outbox).where(eq(outbox.id, row.id)).run();
-      if (isPlanSave(row.op)) forgetOwnEdits(tx, [String(row.payload.id)]);
+      if (isPlanSave(row.op)) undoOwnEdit(tx, row.op, String(row.payload.id));
       // Taken back meanwhile, it has nothing to undo any more.
       return changes > 0 && undo(tx, row, meId, isForbidden(error));
     });

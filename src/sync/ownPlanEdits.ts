@@ -1,8 +1,13 @@
-import { and, eq, like, ne, sql } from "drizzle-orm";
+import { and, eq, like, min, ne, sql } from "drizzle-orm";
+import type { SQLiteTable } from "drizzle-orm/sqlite-core";
 import { oneOf } from "../db/batches";
+import { chatRights } from "../db/chatRights";
+import { getConversation } from "../db/conversationQueries";
 import type { AppDatabase } from "../db/handle";
 import { planExpenses, planItems, plans } from "../db/schema/places";
 import { kv, outbox } from "../db/schema/queues";
+import { writeRows } from "../db/writeRows";
+import { allows } from "../model/conversations";
 import { uuidv7 } from "../model/ids";
 import { SaveChecklistItemInput, SaveExpenseInput, SavePlanInput } from "../model/plans";
 import { enqueueOp } from "./enqueueOp";
@@ -57,6 +62,8 @@ const INPUTS = {
   "checklist.save": SaveChecklistItemInput,
 };
 const TABLES = { "plan.save": plans, "expense.save": planExpenses, "checklist.save": planItems };
+/** The service needs a plan before what is in it. */
+const SAVES = ["plan.save", "expense.save", "checklist.save"] as const;
 const KEY = "planEdit:";
 const MOST_VERSIONS = 8;
 /** So long a phone may not have heard of a version while its own saves still arrive. */
@@ -74,7 +81,8 @@ export function noteOwnEdit(db: AppDatabase, save: PlanSave, conversationId: str
   const row = storedRow(db, save, id);
   const before = row && recordOf(save, row);
   const first = { by: null, at: row?.updatedAt ?? 0, record: before };
-  const edit = editOf(db, id) ?? { conversationId, versions: [first], own: [], sent: [], tried: null };
+  const begun = { conversationId, versions: [first], own: [], sent: [], tried: null, told: row ?? undefined };
+  const edit: OwnEdit = editOf(db, id) ?? begun;
   const changed = [...edit.own, ...(before ? changedFields(before, written) : [])];
   // What was changed and changed back before it went leaves nothing to insist on.
   const known = [edit.versions.at(-1)?.record, ...edit.sent.map(({ record }) => record)];
@@ -96,7 +104,7 @@ export function isUnchanged(save: PlanSave, stored: PlanRow | undefined, record:
   return stored !== undefined && isSameRecord(record, recordOf(save, stored));
 }
 
-/** The records that were changed here and aren't settled with the service yet. */
+/** The records that were changed here since the last list of them. */
 export function ownEdits(db: AppDatabase): Set<string> {
   const notes = db
     .select({ key: kv.key })
@@ -207,14 +215,18 @@ export function settleOwnEdit(db: AppDatabase, save: PlanSave, id: string): bool
   const edit = editOf(db, id);
   if (!edit || edit.sent.length > 0 || isQueued(db, id)) return false;
   const row = storedRow(db, save, id);
-  forgetOwnEdits(db, [id]);
   const known = edit.versions.at(-1)?.record;
-  if (!row || !known) return false;
+  if (!row || !known) {
+    forgetOwnEdits(db, [id]);
+    return false;
+  }
   const payload = { ...recordOf(save, row) };
-  if (isSameRecord(payload as PlanRecord, known)) return false;
   const { conversationId, repeats = 0, told } = edit;
-  if (told && repeats >= MOST_REPEATS) {
-    db.update(TABLES[save]).set(told).where(eq(TABLES[save].id, id)).run();
+  const isSettled = isSameRecord(payload as PlanRecord, known);
+  if (isSettled || (told && repeats >= MOST_REPEATS)) {
+    if (!isSettled) db.update(TABLES[save]).set(told!).where(eq(TABLES[save].id, id)).run();
+    // The versions stay until the next list: somebody's save may still be on its way that has seen none of the last ones.
+    keep(db, id, { ...edit, own: [], tried: null, repeats: 0 });
     return false;
   }
   keep(db, id, { ...edit, repeats: repeats + 1 });
@@ -223,10 +235,89 @@ export function settleOwnEdit(db: AppDatabase, save: PlanSave, id: string): bool
   return true;
 }
 
+/**
+ * What was paid fixes a plan's currency, also while it still waits here: in another one, its amount would mean something
+ * else. When `write` brings another one, the plan goes to the service once more before it. True when one does.
+ */
+export function keepCurrencies(db: AppDatabase, write: () => void): boolean {
+  const { id, currency } = plans;
+  const used = db
+    .select({ id, currency, since: min(outbox.createdAt) })
+    .from(outbox)
+    .innerJoin(plans, eq(id, sql`${outbox.payload} ->> '$.planId'`))
+    .where(eq(outbox.op, "expense.save"))
+    .groupBy(id)
+    .all();
+  write();
+  const changed = used.filter((plan) => {
+    const row = db.select().from(plans).where(eq(id, plan.id)).get();
+    if (!row || row.currency === plan.currency) return false;
+    const kept = { ...row, currency: plan.currency };
+    saveAgain(db, "plan.save", kept, plan.since! - 1);
+    return true;
+  });
+  return changed.length > 0;
+}
+
+/**
+ * For chats in which the service went back to an older state: what was entered or corrected in their plans since is on
+ * the phones alone. Each sends it again, not only its author's, which may be away: without it, people owe what they paid.
+ */
+export function keepLostPlans(
+  db: AppDatabase,
+  wentBackIds: string[],
+  meId: string,
+  write: (tx: AppDatabase) => void,
+) {
+  // From those who have left or only follow a channel, the service would take none of it.
+  const conversationIds = wentBackIds.filter((id) => {
+    const chat = getConversation(db, id);
+    return chat && !chat.left && allows(chat.postMessages, chatRights(db, id, meId).role);
+  });
+  if (conversationIds.length === 0) return write(db);
+  db.transaction((tx) => {
+    const known = SAVES.flatMap((save) => {
+      const { conversationId } = TABLES[save];
+      const rows: PlanRow[] = tx
+        .select()
+        .from(TABLES[save])
+        .where(oneOf(conversationId, conversationIds))
+        .all();
+      return rows.map((row) => ({ save, row }));
+    });
+    write(tx);
+    for (const { save, row } of known) {
+      const told = storedRow(tx, save, row.id);
+      if (!told || told.updatedAt < row.updatedAt) saveAgain(tx, save, row);
+    }
+  });
+}
+
+/** As if this person had just written it; `beforeAt` what else waits. */
+function saveAgain(db: AppDatabase, save: PlanSave, row: PlanRow, beforeAt?: number) {
+  const { id, conversationId, updatedAt } = row;
+  const record = recordOf(save, row);
+  noteOwnEdit(db, save, conversationId, record);
+  writeRows<SQLiteTable>(db, TABLES[save], [row], { key: ["id"] });
+  if (beforeAt === undefined && isQueued(db, id)) return;
+  const queued = { id: uuidv7(), conversationId, op: save, payload: { ...record } };
+  enqueueOp(db, { ...queued, now: beforeAt ?? updatedAt, isLate: beforeAt !== undefined });
+}
+
 /** Somebody else has deleted it: a change that still waits here would bring it back. */
 export function giveUpOwnEdit(db: AppDatabase, id: string) {
   const isKnown = editOf(db, id)?.versions.some(({ record }) => record !== null);
   if (isKnown) db.delete(outbox).where(isSaveOf(id)).run();
+}
+
+/** The service refuses it for good. Somebody who was removed from the chat gets no list to put it right. */
+export function undoOwnEdit(db: AppDatabase, save: PlanSave, id: string) {
+  const [edit, table] = [editOf(db, id), TABLES[save]];
+  if (edit && !isQueued(db, id)) {
+    if (edit.told) db.update(table).set(edit.told).where(eq(table.id, id)).run();
+    else db.delete(table).where(eq(table.id, id)).run();
+  }
+  forgetOwnEdits(db, [id]);
 }
 
 export function forgetOwnEdits(db: AppDatabase, ids: string[]) {

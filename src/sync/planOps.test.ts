@@ -1,12 +1,14 @@
 import { expect, test } from "vitest";
 import { planExpenses, planItems, plans } from "../db/schema/places";
 import { outbox } from "../db/schema/queues";
+import { ApiError } from "../foundation/api";
 import { TransportError } from "../foundation/transportError";
 import type { ConversationEvent } from "../model/events";
 import { uuidv7 } from "../model/ids";
 import type { ChecklistItemView, ExpenseView, PlansResponse, PlanView } from "../model/plans";
+import { conversationView, memberView, snapshotFor } from "./testing/records";
 import { settled } from "./testing/TestClock";
-import { CHAT, ME, testEngine } from "./testing/testEngine";
+import { CHAT, ME, type TestEngineOptions, testEngine } from "./testing/testEngine";
 
 const BEN = "01900000-0000-7000-8000-0000000000b1";
 const PLAN = {
@@ -124,8 +126,8 @@ const at = "2026-01-01T10:00:00.000Z";
 const made = { createdBy: BEN, createdAt: at, updatedAt: at };
 
 /** A chat in which Ben has made the plan with its expense and item. */
-function sharedPlan() {
-  const phone = testEngine();
+function sharedPlan(options?: TestEngineOptions) {
+  const phone = testEngine(options);
   const { engine, transport } = phone;
   let seq = 0;
   engine.start();
@@ -223,6 +225,74 @@ test("a plan in which somebody has paid something meanwhile keeps its currency h
   await settled();
   expect(db.select().from(plans).get()).toMatchObject({ title: "Faro" });
 });
+
+test.each([
+  ["it is changed back first", "EUR"],
+  ["but for what somebody has paid in the new one already", "JPY"],
+])("what was paid without a connection keeps its currency when others change it: %s", async (_, currency) => {
+  const { engine, db, transport, tell } = sharedPlan();
+  const inJapan = { ...PLAN, ...made, title: "Japan" };
+  engine.saveExpense({ ...EXPENSE, id: uuidv7(), title: "Taxi" });
+  tell({ type: "plan.saved", plan: { ...inJapan, currency: "JPY" }, created: false });
+  expect(db.select().from(plans).get()).toMatchObject({ title: "Japan", currency: "EUR" });
+
+  let answers = 0;
+  transport.answer = ({ type }) => {
+    const isPlan = type === "plan.save" && ++answers < 5; // or it never ends
+    if (isPlan) tell({ type: "plan.saved", plan: { ...inJapan, currency }, created: false }, ME);
+    return {};
+  };
+  transport.become("open");
+  transport.receive({ type: "sync.done" });
+  await settled();
+  const saves = transport.requests.filter(({ type }) => type.endsWith(".save"));
+  expect(saves).toMatchObject([{ title: "Japan", currency: "EUR" }, { title: "Taxi" }]);
+  expect(db.select().from(plans).get()).toMatchObject({ currency });
+});
+
+test("what the service refuses is undone, also for who was removed and gets no list", async () => {
+  const fetchPlans = async () => {
+    throw new ApiError(404, "not_found", "Not found");
+  };
+  const { engine, db, transport, expense } = sharedPlan({ fetchPlans });
+  transport.answer = ({ type }) => {
+    if (type === "expense.save") throw new TransportError("forbidden", "Not allowed");
+    return {};
+  };
+  engine.saveExpense({ ...EXPENSE, id: uuidv7(), title: "Taxi" });
+  engine.saveExpense({ ...EXPENSE, amountMinor: 1 }, EXPENSE);
+  transport.become("open");
+  transport.receive({ type: "sync.done" });
+  await settled();
+  expect(db.select().from(planExpenses).all()).toHaveLength(1);
+  expect(expense()).toMatchObject(EXPENSE);
+});
+
+const SHARED_PLAN = { ...PLAN, ...made };
+
+test.each([
+  ["its plan", [], ["plan.save", "expense.save", "checklist.save"]],
+  ["nothing but that", [SHARED_PLAN], ["expense.save", "checklist.save"]],
+])(
+  "what was paid or corrected since the service's backup goes to it again when it lost %s",
+  async (_, plans, types) => {
+    const expenses = plans.map(() => ({ ...EXPENSE, conversationId: CHAT, ...made }));
+    const { transport, say, expense } = sharedPlan({
+      fetchPlans: async () => ({ plans, expenses, items: [] }),
+    });
+    say.expense({ amountMinor: 6000, updatedAt: "2026-01-01T11:00:00.000Z" });
+    transport.become("open");
+    await settled();
+    const view = conversationView({ id: CHAT, plans, members: [memberView(ME), memberView(BEN)] });
+    transport.receive({ type: "snapshot", ...snapshotFor(ME, { conversations: [view] }) });
+    transport.receive({ type: "sync.done" });
+    await settled();
+    const saves = transport.requests.filter(({ type }) => type.endsWith(".save"));
+    expect(saves.map(({ type }) => type)).toEqual(types);
+    expect(saves.at(-2)).toMatchObject({ amountMinor: 6000 });
+    expect(expense()).toMatchObject({ amountMinor: 6000 });
+  },
+);
 
 test("a correction that waits for a connection brings back nothing that others deleted meanwhile", async () => {
   const { engine, queued, tell } = sharedPlan();

@@ -19,19 +19,19 @@ import {
 } from "./applyPlans";
 import type { SyncContext } from "./dependencies";
 import { enqueueOp } from "./enqueueOp";
-import { forgetSentEdits, isUnchanged, noteOwnEdit, withOthersChanges } from "./ownPlanEdits";
+import { forgetSentEdits, isUnchanged, keepLostPlans, noteOwnEdit, withOthersChanges } from "./ownPlanEdits";
 
 const OUTDATED = "outdatedPlans:";
+const WENT_BACK = "went back";
 
 /** Of a chat that starts afresh. In the database, since the app may end before it has what was missed. */
-export function noteOutdatedPlans(db: AppDatabase, conversationId: string) {
+export function noteOutdatedPlans(db: AppDatabase, conversationId: string, wentBack: boolean) {
   forgetSentEdits(db, conversationId);
   const isOfChat = eq(plans.conversationId, conversationId);
   if (!db.select({ id: plans.id }).from(plans).where(isOfChat).get()) return;
-  db.insert(kv)
-    .values({ key: OUTDATED + conversationId, value: "" })
-    .onConflictDoNothing()
-    .run();
+  const note = db.insert(kv).values({ key: OUTDATED + conversationId, value: wentBack ? WENT_BACK : "" });
+  if (wentBack) note.onConflictDoUpdate({ target: kv.key, set: { value: WENT_BACK } }).run();
+  else note.onConflictDoNothing().run();
 }
 
 /** The plans of a chat, with their shared expenses and checklists. */
@@ -147,7 +147,7 @@ export class PlanOps {
 
   /** Takes over what the service has. Never fails. */
   async loadPlans(conversationId: string): Promise<void> {
-    const { db, account, fetchPlans, isStopped, log } = this.context;
+    const { db, account, outbox: queue, fetchPlans, isStopped, log } = this.context;
     try {
       while (!isStopped()) {
         const waiting = this.waitingOps(conversationId);
@@ -161,15 +161,22 @@ export class PlanOps {
         // Changes still waiting here are left alone. One that was delivered meanwhile may be missing in the answer.
         const stillWaiting = new Set(this.waitingOps(conversationId));
         if (changes === account.planChanges && waiting.every((id) => stillWaiting.has(id))) {
-          applyPlansResponse(db, conversationId, answer);
+          const wentBack = this.hasGoneBack(conversationId) ? [conversationId] : [];
+          keepLostPlans(db, wentBack, account.meId, (tx) => applyPlansResponse(tx, conversationId, answer));
           this.loaded.add(conversationId);
           this.forgetOutdated(conversationId);
+          if (wentBack.length > 0) void queue.drain();
           return;
         }
       }
     } catch (error) {
       log("could not load plans", { conversationId, error });
     }
+  }
+
+  private hasGoneBack(conversationId: string): boolean {
+    const isNote = eq(kv.key, OUTDATED + conversationId);
+    return this.context.db.select({ value: kv.value }).from(kv).where(isNote).get()?.value === WENT_BACK;
   }
 
   private forgetOutdated(conversationId: string) {

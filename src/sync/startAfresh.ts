@@ -26,7 +26,7 @@ export function startAfresh(
   db.transaction((tx) => {
     if (view && wentBack) takeBack(tx, view, account);
     noteMissed(tx, conversationId);
-    noteOutdatedPlans(tx, conversationId);
+    noteOutdatedPlans(tx, conversationId, wentBack);
     tx.update(conversations)
       .set({ cursorSeq: sql`${conversations.lastSeq}`, oldestSeq: null, historyComplete: false })
       .where(eq(conversations.id, conversationId))
