@@ -242,6 +242,18 @@ describe("after a connection opens", () => {
     expect(transport.requests).toMatchObject([{ id }, { id }]);
   });
 
+  test("an own message that the service lost goes again, also when all that it has left is a new one", async () => {
+    const last = message(2);
+    const { transport } = started({ fetchHistory: async () => ({ ...history(last), hasMore: false }) });
+    const wasSecond = { ...said(2), type: "message.unpinned" as const, messageId: message(1).id };
+    transport.receive(page([said(1, { senderId: ME }), wasSecond]));
+    await settled();
+    transport.receive(snapshot([{ ...view(2), lastMessage: last }]));
+    transport.receive(page([], { resync: true }));
+    await settled();
+    expect(transport.requests).toMatchObject([{ type: "message.send", id: message(1).id }]);
+  });
+
   test("a resync brings back all that was missed, however much it is and however often it is interrupted", async () => {
     const app = testEngine();
     setCursor(app.db, 250);

@@ -28,12 +28,13 @@ export function findLost(
   const upToSeq = chat.oldestSeq === null ? chat.cursorSeq : chat.oldestSeq - 1;
   const [first] = page.messages;
   const { id, seq } = messages;
+  // The last message by itself says nothing: the snapshot has just brought it.
   const isFirstAsBefore =
-    first &&
+    page.messages.length > 1 &&
     tx
       .select({ id })
       .from(messages)
-      .where(and(eq(id, first.id), eq(seq, first.seq)))
+      .where(and(eq(id, first!.id), eq(seq, first!.seq)))
       .get() !== undefined;
   // The last page tells of all that is older, too. But what stood below a message that is still in its place was not
   // lost with a state of the service: it keeps nothing that old.
