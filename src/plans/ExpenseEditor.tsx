@@ -8,7 +8,7 @@ import { useDbQuery } from "../db/liveQuery";
 import { t } from "../foundation/i18n";
 import { uuidv7 } from "../model/ids";
 import { haptics } from "../platform/haptics";
-import { getEngine } from "../sync/engineInUse";
+import { getEngine, maybeEngine } from "../sync/engineInUse";
 import { confirm } from "../ui/ask";
 import { Button } from "../ui/Button";
 import { Segmented } from "../ui/controls/Segmented";
@@ -55,7 +55,7 @@ export function ExpenseEditor({ plan, expenseId = "" }: ExpenseEditorProps) {
   const change = (changes: Partial<ExpenseForm>) => setForm((current) => ({ ...current, ...changes }));
   const receipt = useReceipt((receiptBlobId) => change({ receiptBlobId }));
   const [newId] = useState(() => uuidv7());
-  const [before] = useState(() => paymentsBefore(db, plan.id));
+  const [before] = useState(() => paymentsBefore(db, plan.id, maybeEngine()?.serverNow()));
   const isDone = useRef(false);
 
   const involved = useMemo(() => peopleIn(stored), [stored]);

@@ -6,13 +6,13 @@ import type { Payment } from "../model/money";
 
 const LABEL = "tolvex.payment";
 
-/** What is there when somebody begins to write a payment down. */
-export function paymentsBefore(db: AppDatabase, planId: string) {
+/** What is there when somebody begins to write a payment down, by the service's time. */
+export function paymentsBefore(db: AppDatabase, planId: string, now = Date.now()) {
   const entries = db
     .select({ id: planExpenses.id })
     .from(planExpenses)
     .where(eq(planExpenses.planId, planId));
-  return { ids: new Set(entries.all().map(({ id }) => id)), at: Date.now() };
+  return { ids: new Set(entries.all().map(({ id }) => id)), at: now };
 }
 
 /**
