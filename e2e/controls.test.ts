@@ -128,6 +128,20 @@ test("whoever comes back from a chat by keyboard stands at its row", async () =>
   await expect.poll(focused).toContain("Person 2");
 });
 
+test("what a formatting button did is undone like typing", async () => {
+  await chat().click();
+  const field = page.getByLabel("Message", { exact: true });
+  await field.fill("");
+  await field.pressSequentially("See you at nine");
+  for (const _ of "nine") await page.keyboard.press("Shift+ArrowLeft");
+  await press(page, "Bold");
+  expect(await field.inputValue()).toBe("See you at *nine*");
+  await page.keyboard.press("Control+z");
+  expect(await field.inputValue()).toBe("See you at nine");
+  await press(page, "Italic"); // the word is selected again
+  expect(await field.inputValue()).toBe("See you at _nine_");
+});
+
 function chat() {
   return page.getByRole("button", { name: /^Person 2/ }).first();
 }

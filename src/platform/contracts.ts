@@ -274,6 +274,9 @@ export interface WritingFieldProps extends TextInputProps {
   onKey: (key: WritingKey) => boolean;
 }
 
+/** Changes the text of the field in use as typing does, so that the browser can undo it. */
+export type Retype = (field: ComponentRef<typeof TextInput> | null, text: string) => void;
+
 /** Makes a stretch of a longer text a control. The press itself is the text's own `onPress`. */
 export interface TextControls {
   link(address: string): TextProps;

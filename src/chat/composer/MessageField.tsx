@@ -1,9 +1,10 @@
-import type { ComponentRef, RefObject } from "react";
+import { type ComponentRef, type RefObject, useEffect } from "react";
 import { StyleSheet, type TextInput, View } from "react-native";
 import { useStore } from "zustand";
 import { formatExpiry } from "../../bubbles/expiry";
 import { t } from "../../foundation/i18n";
 import type { WritingKey } from "../../platform/contracts";
+import { retype } from "../../platform/retype";
 import { WritingField } from "../../platform/WritingField";
 import { Icon } from "../../ui/Icon";
 import { Fonts, Spacing, useTheme } from "../../ui/theme";
@@ -23,6 +24,11 @@ export function MessageField({ ref, writing, expireSeconds, isAway, onKey }: Mes
   const theme = useTheme();
   const text = useStore(writing.state, (state) => state.text);
   const placedSelection = useStore(writing.state, (state) => state.placedSelection);
+  useEffect(
+    // Before React draws the field: it would leave the browser nothing to undo.
+    () => writing.state.subscribe((state) => state.placedSelection && retype(ref.current, state.text)),
+    [writing, ref],
+  );
   const label = expireSeconds ? t("Disappearing message") : t("Message");
   return (
     <View

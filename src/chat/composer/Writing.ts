@@ -45,6 +45,7 @@ export class Writing {
   /** What the person typed. */
   type(text: string) {
     const { text: before, selection } = this.state.getState();
+    if (text === before) return; // the field has taken what it was given
     const caret = Math.min(Math.max(selection.end + text.length - before.length, 0), text.length);
     this.write({ text, mentions: this.mentionsLeftIn(text) }, caretAt(caret));
     const isTyping = text.trim() !== "";
