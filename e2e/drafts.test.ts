@@ -65,6 +65,19 @@ test("whoever turns to another message comes back to no correction of the first 
   expect(await page.getByText("Edit message").count()).toBe(0);
 });
 
+test("a correction ends with its message, and the draft comes back", async () => {
+  await say(page, "Forget it");
+  await field().fill("Half a thought");
+  await page.getByLabel("Message options: Forget it").click();
+  await press(page, "Edit");
+  await field().fill("Forget it all");
+  await page.getByLabel("Message options: Forget it").click();
+  await press(page, "Delete for everyone");
+  await press(page, "Delete");
+  await expect.poll(() => field().inputValue()).toBe("Half a thought");
+  expect(await page.getByText("Edit message").count()).toBe(0);
+});
+
 test("a text that is too long is taken whole, and goes out once it fits", async () => {
   const recipe = "Two eggs. ".repeat(500).trim();
   await field().fill("");

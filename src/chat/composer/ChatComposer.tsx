@@ -18,7 +18,7 @@ import { Composer } from "./Composer";
 import { fetchLinkPreview } from "./linkPreview";
 import type { PersonToMention } from "./MentionPicker";
 import { PreviewMaker } from "./PreviewMaker";
-import { useReplyTarget } from "./replyTarget";
+import { useHasEditedGone, useReplyTarget } from "./replyTarget";
 import { saveEdit, sendText } from "./sendText";
 import { Writing, type WrittenText } from "./Writing";
 
@@ -48,6 +48,10 @@ export function ChatComposer() {
     const kept = useDraftStore.getState().byConversation[id]?.edit;
     if (kept && kept.id !== editingId) changeDraft(id, { edit: undefined });
   }, [id, editingId]);
+  const hasEditedGone = useHasEditedGone(id, editingId);
+  useEffect(() => {
+    if (hasEditedGone) panels.setState({ editing: null });
+  }, [hasEditedGone, panels]);
 
   // The end of an edit puts the draft's buttons under the finger: a second tap must neither send nor drop anything.
   const editEndedAt = useRef(0);

@@ -27,8 +27,20 @@ export function setReplyTargetIn(conversationId: string, message: Message | null
 /** The correction that somebody left half-written, unless its message has gone meanwhile. */
 export function keptEditIn(db: AppDatabase, conversationId: string): NonNullable<Draft["edit"]> | null {
   const edit = useDraftStore.getState().byConversation[conversationId]?.edit;
-  const message = edit && shownMessage(db, conversationId, edit.id);
-  return edit && message?.deletedAt === null ? edit : null;
+  return edit && isThere(db, conversationId, edit.id) ? edit : null;
+}
+
+/** Nothing is left to correct then: the draft comes back, and what was written of the correction goes. */
+export function useHasEditedGone(conversationId: string, messageId: string | undefined): boolean {
+  return useDbQuery(
+    (db) => messageId !== undefined && !isThere(db, conversationId, messageId),
+    [conversationId, messageId],
+    messageId === undefined ? [] : ["messages"],
+  );
+}
+
+function isThere(db: AppDatabase, conversationId: string, messageId: string): boolean {
+  return shownMessage(db, conversationId, messageId)?.deletedAt === null;
 }
 
 function replyIdIn(conversationId: string): string | null {
