@@ -1,5 +1,6 @@
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { fingerOn } from "./testing/finger";
 import { press, say } from "./testing/pages";
 import { startApp } from "./testing/startApp";
 
@@ -45,6 +46,20 @@ test("an album sent without a connection arrives whole, and nothing moves when i
   letThrough();
   await expect.poll(() => picturesOn(ben)).toBe(3);
   expect(await caption.boundingBox()).toEqual(place);
+});
+
+test("a finger turns the photos to the side, and closes them downwards", async () => {
+  await ben.getByRole("button", { name: "Photo 1 of 3" }).click();
+  await ben.getByRole("img", { name: "Photo 1 of 3" }).waitFor();
+  const finger = await fingerOn(ben);
+  await expect
+    .poll(async () => {
+      await finger.drag({ x: 300, y: 400 }, { x: -200, y: 10 });
+      return ben.getByText("3 of 3", { exact: true }).count();
+    })
+    .toBe(1);
+  await finger.drag({ x: 200, y: 300 }, { x: 0, y: 250 });
+  await ben.getByLabel("Message", { exact: true }).waitFor();
 });
 
 /** Those of an album that can be seen. */

@@ -1,6 +1,6 @@
 import { Image, type ImageProps } from "expo-image";
 import { useState } from "react";
-import { StyleSheet, View } from "react-native";
+import { StyleSheet } from "react-native";
 import {
   GestureDetector,
   useCompetingGestures,
@@ -13,6 +13,7 @@ import Animated, { FadeIn, useAnimatedStyle, useSharedValue, withTiming } from "
 import { scheduleOnRN } from "react-native-worklets";
 import { t } from "../foundation/i18n";
 import { cachePolicyFor } from "../platform/cachePolicyFor";
+import { useSwipeDown } from "../ui/useSwipeDown";
 import { Waiting } from "./Notice";
 
 interface ZoomableImageProps extends Pick<ImageProps, "cachePolicy" | "onLoad" | "onError"> {
@@ -21,6 +22,8 @@ interface ZoomableImageProps extends Pick<ImageProps, "cachePolicy" | "onLoad" |
   label: string;
   /** True from the first movement of the fingers on, until the picture is seen whole again. */
   onZoomChange?: (isZoomed: boolean) => void;
+  /** Seen whole, it can be pulled down to close it. */
+  onPullDown?: () => void;
 }
 
 /** What comes at once needs no word. */
@@ -30,6 +33,8 @@ const MAX_SCALE = 6;
 const DOUBLE_TAP_SCALE = 2.5;
 /** So little larger, it was meant to be seen whole. */
 const WHOLE_SCALE = 1.02;
+/** Then the finger turns the page. */
+const SIDEWAYS: [number, number] = [-12, 12];
 
 /** A picture that fits into its area, until two fingers or a double tap make it larger. Then one finger moves it. */
 export function ZoomableImage({
@@ -37,6 +42,7 @@ export function ZoomableImage({
   label,
   cachePolicy = cachePolicyFor(source),
   onZoomChange,
+  onPullDown,
   onLoad,
   ...events
 }: ZoomableImageProps) {
@@ -109,14 +115,18 @@ export function ZoomableImage({
       },
     }),
   );
-  const gesture = useCompetingGestures(doubleTap, useSimultaneousGestures(pinch, pan));
+  const { pan: pull, following } = useSwipeDown(
+    () => onPullDown?.(),
+    besidePages({ enabled: !isZoomed && onPullDown !== undefined, failOffsetX: SIDEWAYS, maxPointers: 1 }),
+  );
+  const gesture = useCompetingGestures(doubleTap, pull, useSimultaneousGestures(pinch, pan));
 
   const moved = useAnimatedStyle(() => ({
     transform: [{ translateX: x.value }, { translateY: y.value }, { scale: scale.value }],
   }));
   return (
     <GestureDetector gesture={gesture}>
-      <View collapsable={false} style={styles.area}>
+      <Animated.View collapsable={false} style={[styles.area, following]}>
         {!isLoaded && (
           <Animated.View entering={FadeIn.delay(SAID_AFTER_MS)} style={StyleSheet.absoluteFill}>
             <Waiting text={t("Loading…")} />
@@ -140,7 +150,7 @@ export function ZoomableImage({
             style={styles.picture}
           />
         </Animated.View>
-      </View>
+      </Animated.View>
     </GestureDetector>
   );
 }

@@ -19,6 +19,7 @@ import { Spacing } from "../ui/theme";
 import { useBack } from "../ui/useBack";
 import { useLeavePage } from "../ui/useLeavePage";
 import { usePageKeys } from "../ui/usePageKeys";
+import { useSwipeDown } from "../ui/useSwipeDown";
 import { Burst } from "./viewer/Burst";
 import { AudiencePill, ReplyPill } from "./viewer/Footer";
 import { Reactions } from "./viewer/Reactions";
@@ -27,7 +28,6 @@ import { TapZones } from "./viewer/TapZones";
 import { useMomentActions } from "./viewer/useMomentActions";
 import { usePlayback } from "./viewer/usePlayback";
 import { useReel } from "./viewer/useReel";
-import { useSwipeDown } from "./viewer/useSwipeDown";
 import { ViewerHeader } from "./viewer/ViewerHeader";
 import { ViewersSheet } from "./viewer/ViewersSheet";
 

@@ -12,6 +12,7 @@ import { cachePolicyFor } from "../../platform/cachePolicyFor";
 import type { VideoProps } from "../../platform/contracts";
 import { Video } from "../../platform/Video";
 import { PlayBadge } from "../../ui/PlayBadge";
+import { useLeavePage } from "../../ui/useLeavePage";
 import { usePauseWhenHidden } from "../../voice/useSound";
 import { Notice, Waiting } from "../Notice";
 import { ZoomableImage } from "../ZoomableImage";
@@ -36,6 +37,7 @@ function Attempt({ read, label, active, onZoomChange, onRetry }: MediaPageProps 
   const { source, isSealed, hasFailed } = useMediaFile(item);
   const [isBroken, setBroken] = useState(false);
   const { bottom } = useSafeAreaInsets();
+  const leave = useLeavePage();
   const isVideo = item.kind === "video";
 
   if (hasFailed || isBroken) {
@@ -49,6 +51,7 @@ function Attempt({ read, label, active, onZoomChange, onRetry }: MediaPageProps 
         source={source}
         label={label}
         onZoomChange={active ? onZoomChange : undefined}
+        onPullDown={leave}
         onError={() => {
           setBroken(true);
           onZoomChange(false); // fingers may have begun to zoom it

@@ -1,4 +1,4 @@
-import { usePanGesture } from "react-native-gesture-handler";
+import { type PanGestureConfig, usePanGesture } from "react-native-gesture-handler";
 import { useAnimatedStyle, useSharedValue, withSpring } from "react-native-reanimated";
 import { scheduleOnRN } from "react-native-worklets";
 
@@ -7,9 +7,9 @@ const CLOSE_DISTANCE = 120;
 const CLOSE_VELOCITY = 900;
 
 /** The page follows the finger down and shrinks; let go far or fast enough, it closes. */
-export function useSwipeDown(onClose: () => void) {
+export function useSwipeDown(onClose: () => void, limits: PanGestureConfig = {}) {
   const drag = useSharedValue(0);
-  const pan = usePanGesture({
+  const config: PanGestureConfig = {
     activeOffsetY: [-12, 12],
     onUpdate: (event) => {
       "worklet";
@@ -21,7 +21,8 @@ export function useSwipeDown(onClose: () => void) {
       if (isFarOrFast && !event.canceled) scheduleOnRN(onClose);
       else drag.value = withSpring(0, { damping: 18 });
     },
-  });
+  };
+  const pan = usePanGesture(Object.assign(config, limits)); // the plugin for worklets refuses a spread here
   const following = useAnimatedStyle(() => ({
     borderRadius: Math.min(drag.value / 4, 28),
     transform: [{ translateY: drag.value }, { scale: 1 - Math.min(drag.value, 300) / 1500 }],
