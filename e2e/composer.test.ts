@@ -75,6 +75,19 @@ test("nobody's photos are left out because they are many", async () => {
   await expect.poll(() => page.getByLabel("Message options: 📷 20 photos").count()).toBe(1);
 });
 
+test("a browser's back button asks before a caption is lost", async () => {
+  await pick({ name: "a.png", mimeType: "image/png", buffer: CLEAR });
+  await page.getByLabel("Caption").fill("The lake at seven");
+  await page.goBack();
+  await press(page, "Cancel");
+  await page.getByText("Leave without sending?").waitFor({ state: "detached" });
+  expect(await page.getByLabel("Caption").inputValue()).toBe("The lake at seven");
+  await page.goBack();
+  await press(page, "Leave");
+  await page.getByLabel("Caption").waitFor({ state: "detached" });
+  await page.getByLabel("Message", { exact: true }).waitFor();
+});
+
 test("a dropped photo that browsers can't show goes only after a yes", async () => {
   const drop = () =>
     page.getByLabel("Message", { exact: true }).evaluate((field) => {

@@ -55,12 +55,16 @@ export function useComposer(session: ComposeSession, onLeave: () => void) {
   const canBeHd = isSealed && drafts.some(({ picked }) => picked.original);
   const isAllOnce = drafts.length > 0 && drafts.every(({ viewOnce }) => viewOnce);
 
-  const allowLeaving = usePreventRemove(status !== null, () => {});
+  const hasEdits = drafts.some((draft) => draft.kind === "image" && isEdited(draft.edit));
+  const isWorkedOn = hasMade || hasEdits || editor !== null || caption.trim() !== "";
+  // A browser's own back button asks nobody else.
+  const allowLeaving = usePreventRemove(status !== null || isWorkedOn, () => void close());
   const isInFront = useInFront();
   const hasLeft = useRef(false);
   const leave = () => {
     if (!isInFront() || hasLeft.current) return;
     hasLeft.current = true;
+    allowLeaving();
     onLeave();
   };
   // A call may have come up above: then this page goes when that one has.
@@ -80,10 +84,14 @@ export function useComposer(session: ComposeSession, onLeave: () => void) {
   const tellIfFailed = (work: Promise<void>) =>
     void work.catch((error) => tell(t("Could not edit the photo"), errorMessage(error)));
 
+  const isAsking = useRef(false);
   const close = async () => {
-    const hasEdits = drafts.some((draft) => draft.kind === "image" && isEdited(draft.edit));
-    const isWorkedOn = hasMade || hasEdits || caption.trim() !== "";
-    if (isWorkedOn && !(await confirm({ title: t("Leave without sending?"), action: t("Leave") }))) return;
+    if (edits.isSending || isAsking.current) return;
+    isAsking.current = true;
+    const isSure = !isWorkedOn || (await confirm({ title: t("Leave without sending?"), action: t("Leave") }));
+    isAsking.current = false;
+    if (!isSure) return;
+    allowLeaving();
     onLeave();
   };
 
@@ -106,7 +114,6 @@ export function useComposer(session: ComposeSession, onLeave: () => void) {
       });
       closeComposeSession(session.id, true);
       setSent(true);
-      allowLeaving();
       leave();
     } catch (error) {
       edits.isSending = false;

@@ -1,4 +1,4 @@
-import { useFocusEffect } from "expo-router/react-navigation";
+import { useFocusEffect, usePreventRemove } from "expo-router/react-navigation";
 import { useCallback, useEffect, useEffectEvent, useRef, useState } from "react";
 import { useAuthStore } from "../../auth/authStore";
 import { db } from "../../db/connection";
@@ -60,6 +60,9 @@ export function useComposer() {
   }, []);
 
   const [isShared, setShared] = useState(false);
+  const isBegun = stage === "photo" || (stage === "text" && text.trim() !== "");
+  // A browser's own back button goes no further than the button in the page.
+  usePreventRemove(isBegun && !isShared, () => setStage("pick"));
   useFocusEffect(
     useCallback(() => {
       // Later where the list of close friends lies on top.
