@@ -13,7 +13,13 @@ export interface MessageHandlers {
   onPressReaction: (messageId: string, emoji: string) => void;
   onRetry: (messageId: string) => void;
   onPressQuote: (messageId: string) => void;
-  onOpenMedia: (attachment: StoredAttachment, kind: "image" | "video") => void;
+  /** With its place among the message's files. */
+  onOpenMedia: (
+    attachment: StoredAttachment,
+    kind: "image" | "video",
+    messageId: string,
+    place: number,
+  ) => void;
   onShowEdits: (row: MessageRow) => void;
   onVote: (messageId: string, optionId: string, poll: PollContent) => void;
   onShowVotes: (row: MessageRow) => void;

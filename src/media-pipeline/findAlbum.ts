@@ -52,6 +52,13 @@ export function findAlbum(db: AppDatabase, blobId: string): Album | null {
   return null;
 }
 
+export function albumOf(db: AppDatabase, messageId: string, index: number): Album | null {
+  const message = getMessage(db, messageId);
+  if (!message || isViewOnce(message.kind)) return null;
+  const items = itemsOf(message.kind === "video" ? "video" : "image", message.content);
+  return items[index] ? { conversationId: message.conversationId, messageId, items, index } : null;
+}
+
 /** The same file as the message has it now: one's own get other names and places once they are uploaded. */
 export function itemNow(db: AppDatabase, { messageId, items }: Album, place: number): Album["items"][number] {
   const message = messageId && getMessage(db, messageId);

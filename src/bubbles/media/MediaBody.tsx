@@ -27,7 +27,7 @@ export function MediaBody(props: MessageBodyProps) {
           maxWidth={WIDTH}
           isUploading={status === "pending"}
           isGif={content.gif === true}
-          onPress={(attachment) => onOpenMedia(attachment, mediaKind)}
+          onPress={(attachment) => onOpenMedia(attachment, mediaKind, id, attachments.indexOf(attachment))}
           onLongPress={() => onLongPress(row)}
         />
       </View>

@@ -49,10 +49,10 @@ export function useRowHandlers(controls: ChatControls): RowHandlers {
       onRetry: (messageId: string) => guard.run(() => getEngine().retryMessage(messageId)),
       onPressQuote: (messageId: string) => controls.jumpToMessage(messageId),
       /** No `push`: with a second tap it would open twice. */
-      onOpenMedia: ({ blobId, mime, localUri }, kind) =>
+      onOpenMedia: ({ blobId, mime, localUri }, kind, messageId, place) =>
         router.navigate({
           pathname: "/media/[blobId]",
-          params: { blobId, kind, mime, ...(localUri && { localUri }) },
+          params: { blobId, kind, mime, ...(localUri && { localUri, messageId, place }) },
         }),
       /** A double tap mustn't take a vote back, and nothing takes back the answer to a quiz, which it has shown by then. */
       onVote(messageId, optionId, poll) {

@@ -51,6 +51,9 @@ test("one's own photos are found after their upload, under the names they have b
     .where(eq(messages.id, "own"))
     .run();
   expect(second()).toBe("blob2");
+  // Uploaded while its page opened.
+  const late = albumFrom(db, { blobId: "placeholder2", localUri: "outbox/x", messageId: "own", place: "1" });
+  expect(late?.items[late.index].attachment.blobId).toBe("blob2");
   // Deleted while it is looked at, it stays until the viewer closes.
   db.update(messages).set({ content: {} }).where(eq(messages.id, "own")).run();
   expect(second()).toBe("placeholder2");

@@ -1,15 +1,19 @@
 import type { AppDatabase } from "../../db/handle";
-import { type Album, findAlbum } from "../../media-pipeline/findAlbum";
+import { type Album, albumOf, findAlbum } from "../../media-pipeline/findAlbum";
 import { isOwnTemp, isStaged } from "../../media-pipeline/staging";
 import { isSafeBlobId } from "../../model/blobId";
 
 /** As the address has them: links from outside lead here too, and a parameter that stands there twice is a list. */
-export type MediaParams = Partial<Record<"blobId" | "kind" | "localUri" | "mime", unknown>>;
+export type MediaParams = Partial<
+  Record<"blobId" | "kind" | "localUri" | "mime" | "messageId" | "place", unknown>
+>;
 
 /** What to page through, beginning with this file. Null when it can't be one. */
-export function albumFrom(db: AppDatabase, { blobId, kind, localUri, mime }: MediaParams): Album | null {
+export function albumFrom(db: AppDatabase, params: MediaParams): Album | null {
+  const { blobId, kind, localUri, mime, messageId, place } = params;
   if (!isSafeBlobId(blobId)) return null;
-  const found = findAlbum(db, blobId);
+  // One's own photo gets another name when it is uploaded, perhaps while its page opens.
+  const found = findAlbum(db, blobId) ?? albumOf(db, String(messageId), Number(place));
   if (found) return found;
   const attachment = {
     blobId,
