@@ -1,4 +1,3 @@
-import { useState } from "react";
 import { ScrollView, StyleSheet } from "react-native";
 import { api } from "../foundation/endpoints";
 import { t } from "../foundation/i18n";
@@ -9,6 +8,7 @@ import { ThemedText } from "../ui/Text";
 import { TextField } from "../ui/TextField";
 import { Spacing } from "../ui/theme";
 import { useInFront } from "../ui/useInFront";
+import { useKeptForm } from "../ui/useKeptForm";
 import { useInfoPage } from "./infoPage";
 
 export function WelcomeSheet() {
@@ -29,12 +29,12 @@ export function WelcomeSheet() {
   );
 }
 
-/** Exists while the sheet is open, so every opening begins with the stored text. */
+/** Exists while the sheet is open: every opening begins with the stored text, or with what was made of it so far. */
 function Welcome() {
   const { chat, isBusy, save, show } = useInfoPage();
   const isStillOpen = useInFront();
   const stored = chat.welcome ?? "";
-  const [text, setText] = useState(stored);
+  const [text, setText, forgetText] = useKeptForm(`welcome ${stored}`, chat.id, stored);
 
   // The text stays until it is saved: nobody wants to write it twice.
   const change = async (welcome: string | null) => {
@@ -42,6 +42,7 @@ function Welcome() {
       () => api.conversations.setWelcome(chat.id, welcome),
       welcome ? t("Welcome message saved") : t("Welcome message removed"),
     );
+    if (isSaved) forgetText();
     if (isSaved && isStillOpen()) show(null);
   };
   return (
