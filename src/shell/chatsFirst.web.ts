@@ -9,6 +9,8 @@ import { useDraftStore } from "../sync/drafts";
 
 /** The rest of the app comes then in any case. */
 const LONGEST_DRAWING_MS = 5000;
+/** What connects has the line to itself at first. */
+const CHAT_PAGE_AFTER_MS = 500;
 
 let endDrawing: () => void;
 const chatsDrawn = new Promise<void>((resolve) => {
@@ -35,6 +37,14 @@ export function openChatsFirst(): Promise<void> | null {
 /** The rows follow once their list has measured itself and what stands above it. Safari has no word for that. */
 export function noteChatsDrawn() {
   const whenIdle = window.requestIdleCallback ?? requestAnimationFrame;
-  requestAnimationFrame(() => whenIdle(endDrawing));
-  __prefetchImport("../routes/chat/[id]/index"); // on a slow line, the first chat would open to an empty page
+  const goOn = () => {
+    endDrawing();
+    setTimeout(fetchChatPage, CHAT_PAGE_AFTER_MS);
+  };
+  requestAnimationFrame(() => whenIdle(goOn));
+}
+
+/** On a slow line, the first chat would open to an empty page. */
+function fetchChatPage() {
+  __prefetchImport("../routes/chat/[id]/index");
 }
