@@ -131,19 +131,22 @@ test("a chat that was never sealed stays in the clear until everybody has keys",
   expect(await ana.core.sealsMedia(chat)).toBe(false);
 });
 
-test("the key to a view-once file never goes out in the clear", async () => {
-  const attachments = [{ blobId: uuidv7(), mime: "image/jpeg", key: "key", nonce: "nonce" }];
-  const content = { type: "viewonce", media: "image", attachments };
-  const send = () =>
-    ana.core.sealFrame({
-      ...{ type: "message.send", id: uuidv7(), conversationId: chat, kind: "viewonce", content },
-      clientTs: "2026-01-01T00:00:00.000Z",
-    });
-  expect(await ana.core.sealsMedia(chat)).toBe(true);
-  service.addPerson(chat, service.newAccount()); // somebody without keys
-  ana.core.forgetPlan(chat);
-  await expect(send()).rejects.toThrow(TransportError);
-});
+test.each(["viewonce", "image"] as const)(
+  "the key to a sealed file never goes out in the clear: %s",
+  async (kind) => {
+    const attachments = [{ blobId: uuidv7(), mime: "image/jpeg", key: "key", nonce: "nonce" }];
+    const content = { type: kind, attachments };
+    const send = () =>
+      ana.core.sealFrame({
+        ...{ type: "message.send", id: uuidv7(), conversationId: chat, kind, content },
+        clientTs: "2026-01-01T00:00:00.000Z",
+      });
+    expect(await ana.core.sealsMedia(chat)).toBe(true);
+    service.addPerson(chat, service.newAccount()); // somebody without keys
+    ana.core.forgetPlan(chat);
+    await expect(send()).rejects.toThrow(TransportError);
+  },
+);
 
 test("who leaves can't read on, and who comes can't read back", async () => {
   const carla = new TestPhone(service);

@@ -1,4 +1,5 @@
 import { eq } from "drizzle-orm";
+import { hasFileKeys } from "../db/contentMedia";
 import { messages } from "../db/schema/chats";
 import { sealedReactions, senderKeys } from "../db/schema/encryption";
 import { msg } from "../foundation/i18n";
@@ -56,9 +57,12 @@ export class Sealing {
   async sealSend(frame: Frame<"message.send">): Promise<Frame<"message.send">> {
     const content = await this.sealContent(frame.conversationId, frame.id, frame.kind, frame.content);
     if (!content) {
-      // Its file was sealed when everybody still had keys; the file's own key must not follow in the clear.
+      // Its files were sealed when everybody still had keys; the files' own keys must not follow in the clear.
       if (frame.kind === "viewonce") {
         throw new TransportError("forbidden", "View once needs end-to-end encryption");
+      }
+      if (hasFileKeys(frame.content)) {
+        throw new TransportError("forbidden", "Sealed files need end-to-end encryption");
       }
       return frame;
     }

@@ -44,6 +44,12 @@ export function mediaOf(content: unknown): MediaRef[] {
   });
 }
 
+/** Whether it tells the keys to files that were sealed. */
+export function hasFileKeys(content: unknown): boolean {
+  const image: StoredAttachment | undefined = previewOf(content)?.image;
+  return [...attachmentsOf(content), ...(image ? [image] : [])].some(({ key }) => key !== undefined);
+}
+
 /** The attachment as others may see it: paths on this phone stay here. */
 export function stripLocalFields(attachment: StoredAttachment): Attachment {
   const { localUri: _, localThumbUri: __, ...shared } = attachment;

@@ -1,6 +1,12 @@
 import { isNoteMessage } from "../../bubbles/notices";
 import { sealsMedia } from "../../crypto/core";
-import { attachmentsOf, previewOf, type StoredAttachment, stripLocalFields } from "../../db/contentMedia";
+import {
+  attachmentsOf,
+  hasFileKeys,
+  previewOf,
+  type StoredAttachment,
+  stripLocalFields,
+} from "../../db/contentMedia";
 import type { Message } from "../../db/messageQueries";
 import { api } from "../../foundation/endpoints";
 import type { Attachment, OpaqueContent } from "../../model/content";
@@ -16,11 +22,7 @@ export function isForwardable(message: Message): message is Message & Forwarded 
 
 /** Sealed files would be of no use where nobody gets their keys. */
 export async function canTakeFiles(conversationId: string, messages: readonly Forwarded[]): Promise<boolean> {
-  const hasSealedFiles = messages.some(({ content }) => {
-    const image: StoredAttachment | undefined = previewOf(content)?.image;
-    return [...attachmentsOf(content), ...(image ? [image] : [])].some(({ key }) => key !== undefined);
-  });
-  return !hasSealedFiles || sealsMedia(conversationId);
+  return !messages.some(({ content }) => hasFileKeys(content)) || sealsMedia(conversationId);
 }
 
 /** To send in one go: after a copy that failed, a second try would bring the first ones twice. */
