@@ -1,7 +1,7 @@
 import type { FileReading, Patch } from "../../platform/fileContracts";
 import { type Box, boxesIn, emptied } from "./boxes";
 import { isNotes, notePatches, scatteredNotes } from "./noteTracks";
-import { replaced, textAt, zeros } from "./patches";
+import { textAt, wiped } from "./patches";
 import { isPhoto, photoPatches } from "./photoBoxes";
 
 /** Means nothing to players, so some dashboards' cameras write their way into it. */
@@ -14,18 +14,34 @@ const NEEDED: Record<string, readonly string[]> = {
   moof: [...ROOM, "mfhd", "traf", "pssh"],
 };
 
-/** Songs keep their titles in such boxes, and some cameras' raw photos consist of them. */
+/** Songs keep their titles in such boxes, and some cameras' raw photos consist of them. They lose the place alone. */
 const OTHERS = ["M4A ", "M4B ", "M4P ", "crx "];
+const PLACES = ["\xa9xyz", "loci", "CMT4"];
+/** What can lead to one, and how much stands in it before its boxes. */
+const ON_THE_WAY: Record<string, number> = { moov: 0, udta: 0, meta: 4, ilst: 0, uuid: 16 };
 
-export function isFilmOrPhoto(beginning: Uint8Array): boolean {
+export function isBoxed(beginning: Uint8Array): boolean {
   const kind = textAt(beginning, 4);
   // A letter may begin with "The wide", but never with a zero.
-  const isBoxed = ["ftyp", "moov", "mdat"].includes(kind) || (beginning[0] === 0 && ROOM.includes(kind));
-  return isBoxed && !OTHERS.includes(textAt(beginning, 8));
+  return ["ftyp", "moov", "mdat"].includes(kind) || (beginning[0] === 0 && ROOM.includes(kind));
 }
 
 export async function boxPatches(file: FileReading): Promise<Patch[]> {
-  return patchesIn(file, "file", await boxesIn(file, 0, file.size));
+  const isOther = OTHERS.includes(textAt(await file.read(8, 4), 0));
+  return (isOther ? placesIn : patchesIn)(file, "file", await boxesIn(file, 0, file.size));
+}
+
+async function placesIn(file: FileReading, kind: string, boxes: readonly Box[]): Promise<Patch[]> {
+  const patches: Patch[] = [];
+  for (const box of boxes) {
+    // Right in there are a phone's words, in a form of their own.
+    if (PLACES.includes(box.kind) || (kind === "moov" && box.kind === "meta")) patches.push(...emptied(box));
+    else if (Object.hasOwn(ON_THE_WAY, box.kind)) {
+      const inside = await boxesIn(file, box.from + ON_THE_WAY[box.kind], box.end);
+      patches.push(...(await placesIn(file, box.kind, inside)));
+    }
+  }
+  return patches;
 }
 
 async function patchesIn(file: FileReading, kind: string, boxes: readonly Box[]): Promise<Patch[]> {
@@ -34,9 +50,7 @@ async function patchesIn(file: FileReading, kind: string, boxes: readonly Box[])
     if (kind === "file" && box.kind === "meta" && (await isPhoto(file, box))) {
       patches.push(...(await photoPatches(file, box)));
     } else if (ROOM.includes(box.kind)) {
-      for (const { offset, bytes } of zeros(box.from, box.end)) {
-        patches.push(...replaced(offset, await file.read(offset, bytes.length), bytes));
-      }
+      patches.push(...(await wiped(file, box.from, box.end)));
     } else if (box.kind === "gps ") {
       patches.push(...(await scatteredNotes(file, box)), ...emptied(box));
     } else if (!NEEDED[kind].includes(box.kind)) {

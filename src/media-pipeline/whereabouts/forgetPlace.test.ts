@@ -73,7 +73,8 @@ const webm = (() => {
 
 const reversed = (value: number, bytes: number) =>
   Buffer.from(number(value, bytes), "latin1").reverse().toString("latin1");
-const riff = (kind: string, content: string) => kind + reversed(content.length, 4) + content;
+const riff = (kind: string, content: string) =>
+  kind + reversed(content.length, 4) + content.padEnd(2 * Math.ceil(content.length / 2), "\0");
 
 const raw = (() => {
   const entry = (tag: number, type: number, count: number, value: number) =>
@@ -106,14 +107,31 @@ test.each([
   ["one with the way in empty room", ftyp + moov + box("free", PLACE) + box("mdat", FILM)],
   ["one that begins with empty room", box("wide") + ftyp + moov + box("mdat", FILM)],
   ["one made for browsers", webm],
+  [
+    "an old camera's film, with the way between the pictures",
+    riff(
+      "RIFF",
+      `AVI ${riff("LIST", `movi${riff("00dc", FILM)}${riff("01tx", `GPS ${PLACE}`)}`)}${riff("LIST", `INFO${PLACE}`)}`,
+    ),
+  ],
+  [
+    "a song, which keeps its title",
+    song(box("meta", "\0\0\0\0", box("ilst", box("\xa9nam", FILM), box("\xa9xyz", PLACE)))),
+  ],
+  ["a camera's raw photo in boxes", inBoxes(box("CMT1", FILM), box("CMT4", PLACE))],
   ["a photo as many phones take it", heic],
   ["a camera's raw photo", raw],
+  [
+    "a JPEG with something between its parts",
+    `\xff\xd8${segment(0xe0, "JFIF")}\0\0${segment(0xe1, PLACE)}${FILM}`,
+  ],
+  ["a GIF", `GIF89a${LONG}!\xff\x0bXMP DataXMP<exif:GPSLatitude>${PLACE}\x01\xff\xfe\0\0;`],
   [
     "a JPEG with a film hung on",
     `\xff\xd8${segment(0xe0, "JFIF")}${segment(0xe1, `Exif\0\0${notes()}`)}${segment(0xe1, `xmp${PLACE}`)}` +
       `${segment(0xda, "scan")}${LONG}\xff\0\xff\xd9${ftyp}${talkative}`,
   ],
-  ["a WebP", `RIFF\0\0\0\0WEBP${riff("VP8 ", `${FILM}.`)}${riff("EXIF", notes())}${riff("XMP ", PLACE)}`],
+  ["a WebP", `RIFF\0\0\0\0WEBP${riff("VP8 ", FILM)}${riff("EXIF", notes())}${riff("XMP ", PLACE)}`],
 ])("%s says nothing of a place any more, and nothing in it has moved", async (_what, before) => {
   expect(before).toContain(PLACE);
   const after = await cleaned(before);
@@ -142,7 +160,7 @@ test.each([
   ["one with the name of a film's box in its first words", "The wide sea lay before us."],
   ["an empty file", ""],
   ["a film with subtitles", withNotes("text", "Where are we? GPS 2 is off.")],
-  ["a song", box("ftyp", "M4A ") + box("moov", box("udta", "Its title"))],
+  ["a song", song("Its title")],
 ])("%s stays as it is", async (_what, content) => expect(await cleaned(content)).toBe(content));
 
 async function cleaned(content: string): Promise<string> {
@@ -154,6 +172,14 @@ async function cleaned(content: string): Promise<string> {
 /** What a camera writes: which side is up, and where it was. */
 function notes() {
   return `MM\0*\0\0\0\x08\0\x02${SIDE}\x88\x25\0\x04\0\0\0\x01\0\0\0\x26\0\0\0\0${PLACE}`;
+}
+
+function song(...notes: string[]) {
+  return box("ftyp", "M4A ") + box("moov", box("udta", ...notes));
+}
+
+function inBoxes(...notes: string[]) {
+  return box("ftyp", "crx ") + box("moov", box("uuid", "\x85".repeat(16), ...notes));
 }
 
 function segment(marker: number, content: string) {

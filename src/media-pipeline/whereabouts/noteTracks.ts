@@ -18,10 +18,15 @@ export async function isNotes(file: FileReading, track: Box): Promise<boolean> {
   // From all over the film: some learn only on their way where they are.
   const step = Math.ceil(chunks.length / CHUNKS_READ);
   for (const { start, end } of chunks.filter((_, index) => index % step === 0)) {
-    const words = await file.read(start, Math.min(end - start, 1000));
-    if (PLACE.test(textAt(words, 0, words.length))) return true;
+    if (await tellsPlace(file, start, end)) return true;
   }
   return false;
+}
+
+/** Whether words that stand there do. */
+export async function tellsPlace(file: FileReading, start: number, end: number): Promise<boolean> {
+  const words = await file.read(start, Math.min(end - start, 1000));
+  return PLACE.test(textAt(words, 0, words.length));
 }
 
 /** The first ones go last: cut short, the track is still known by them. */

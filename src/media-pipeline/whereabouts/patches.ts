@@ -1,4 +1,4 @@
-import type { Patch } from "../../platform/fileContracts";
+import type { FileReading, Patch } from "../../platform/fileContracts";
 
 const ZEROS = new Uint8Array(64 * 1024);
 
@@ -14,6 +14,15 @@ export function zeros(start: number, end: number): Patch[] {
 /** Nothing where it stands like this already. */
 export function replaced(offset: number, before: Uint8Array, after: Uint8Array): Patch[] {
   return before.every((byte, index) => byte === after[index]) ? [] : [{ offset, bytes: after }];
+}
+
+/** Like `zeros`, but only where something stands. */
+export async function wiped(file: FileReading, start: number, end: number): Promise<Patch[]> {
+  const patches: Patch[] = [];
+  for (const { offset, bytes } of zeros(start, end)) {
+    patches.push(...replaced(offset, await file.read(offset, bytes.length), bytes));
+  }
+  return patches;
 }
 
 /** The most significant byte first. What lies beyond the end reads as 0. */

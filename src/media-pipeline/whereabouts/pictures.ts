@@ -8,6 +8,7 @@ type Cleaner = (file: FileReading) => Promise<Patch[]>;
 export function pictureCleaner(beginning: Uint8Array): Cleaner | null {
   if (isJpeg(beginning)) return jpegPatches;
   if (textAt(beginning, 0) === "\x89PNG") return pngPatches;
+  if (textAt(beginning, 0) === "GIF8") return gifPatches;
   return textAt(beginning, 0) === "RIFF" && textAt(beginning, 8) === "WEBP" ? webpPatches : null;
 }
 
@@ -25,8 +26,9 @@ async function jpegPatches(file: FileReading): Promise<Patch[]> {
   while (at + 4 <= file.size) {
     const head = await file.read(at, 4);
     const marker = head[1];
-    if (head[0] !== 0xff) break;
-    if (marker === START) at += 2;
+    if (head[0] !== 0xff || marker === 0)
+      at = await nextMarker(file, at); // viewers pass over what stands between
+    else if (marker === START) at += 2;
     else if (marker === 0xff)
       at += 1; // some makers fill up with these
     else if (marker === END) {
@@ -96,6 +98,26 @@ function crc32(bytes: Uint8Array): number {
     for (let bit = 0; bit < 8; bit++) crc = (crc >>> 1) ^ (crc & 1 ? 0xedb88320 : 0);
   }
   return ~crc >>> 0;
+}
+
+/** In GIFs, programs for photos note everything in one text. It ends with a 1, which no text holds. */
+const GIF_NOTES = "XMP DataXMP";
+
+async function gifPatches(file: FileReading): Promise<Patch[]> {
+  for (let at = 0; at < file.size; at += PIECE_BYTES - GIF_NOTES.length) {
+    const piece = await file.read(at, PIECE_BYTES);
+    let found = piece.indexOf(GIF_NOTES.charCodeAt(0));
+    while (found >= 0 && textAt(piece, found, GIF_NOTES.length) !== GIF_NOTES) {
+      found = piece.indexOf(GIF_NOTES.charCodeAt(0), found + 1);
+    }
+    if (found < 0) continue;
+    const start = at + found + GIF_NOTES.length;
+    const notes = await file.read(start, file.size - start);
+    const said = notes.subarray(0, Math.max(0, notes.indexOf(1)));
+    // Viewers take each of these bytes for a length, and get to the end by them.
+    return replaced(start, said, new Uint8Array(said.length).fill(32));
+  }
+  return [];
 }
 
 async function webpPatches(file: FileReading): Promise<Patch[]> {
