@@ -85,14 +85,13 @@ export function fetchFile(url: string, headers: Record<string, string>, place: F
 }
 
 async function send(upload: Upload, onProgress: TransferWatch["onProgress"]) {
-  const headers = uploadHeaders(upload); // before any wait, after which somebody else may be signed in
+  // Before any wait, after which somebody else may be signed in, and elsewhere.
+  const [address, headers] = [`${apiUrl()}/v1/media`, uploadHeaders(upload)];
   // In its short form: the address of a file can change with what is in it.
   const place = fileStore.ownPlace(upload.uri) ?? upload.uri;
   // A sealed file looks like anything, sometimes like a photo.
   if (!place.endsWith(SEALED)) await forgetPlace(place);
-  return whileMoving(onProgress, (watch) =>
-    fileTransfer.upload(place, `${apiUrl()}/v1/media`, headers, watch),
-  );
+  return whileMoving(onProgress, (watch) => fileTransfer.upload(place, address, headers, watch));
 }
 
 async function whileMoving<Result>(
