@@ -30,6 +30,7 @@ import {
   dropOwnShare,
   inChatsTurn,
   isWanted,
+  keepOwnShare,
   listedShare,
   ownShareIn,
   refreshShareWindow,
@@ -42,6 +43,8 @@ const REFRESH_PAUSE_MS = 10_000;
 const MINUTE_MS = 60_000;
 
 const lastRefreshAt = new Map<string, number>();
+/** The chats in which this device asks for a share right now, with the id of its key; null for one in the clear. */
+const asking = new Map<string, string | null>();
 
 /**
  * Brings the service in line with what the person wants of their share in this chat: ends what they stopped, or what
@@ -56,6 +59,25 @@ export async function alignShare(db: AppDatabase, meId: string, conversationId: 
     if (own && isWanted(db, own)) await keepUp(db, own);
     else await end(db, meId, conversationId, own);
     if (account.isCurrent()) await refreshShareWindow(db, meId);
+  });
+}
+
+/**
+ * The service hears of it at once. Behind what the chat's turn may be busy with, it would be an older wish than a share
+ * that another device has begun by then. What begins here afterwards waits for the answer.
+ */
+export async function tellOfStop(db: AppDatabase, conversationId: string) {
+  const isStoppedAgain = watchStops(conversationId);
+  const overtaken = asking.get(conversationId);
+  const telling = endAtService(conversationId);
+  telling.catch(() => {}); // read below
+  await inChatsTurn(conversationId, async () => {
+    await telling;
+    // What was asked for before may have begun after that. In the clear, nothing tells it from another device's.
+    if (overtaken === null) return;
+    if (overtaken && (await fetchKeyState(conversationId)).keyId === overtaken) return;
+    const own = ownShareIn(db, conversationId);
+    if (own && !isStoppedAgain()) keepOwnShare(db, { ...own, isSettled: true });
   });
 }
 
@@ -99,7 +121,11 @@ export async function requestShare(conversationId: string, until: number | null,
     }),
   };
   const path = `/conversations/${conversationId}/live-location`;
-  const view = ourAnswer(await apiFetch<LiveShareView>(path, { method: "PUT", body }), "startedAt");
+  asking.set(conversationId, sealing?.key.keyId ?? null);
+  const answer = await apiFetch<LiveShareView>(path, { method: "PUT", body }).finally(() =>
+    asking.delete(conversationId),
+  );
+  const view = ourAnswer(answer, "startedAt");
   const rest = sealing?.shares.slice(MAX_KEY_SHARES) ?? [];
   if (rest.length > 0) postKeys(conversationId, sealing!.key.keyId, rest).catch(() => {}); // given out at the next sync
   const agreed = {
@@ -150,18 +176,20 @@ async function end(db: AppDatabase, meId: string, conversationId: string, own: O
   // What runs on another device may have begun since, and is none of this one's business.
   const isNewer = listed && listed.startedAt > (own?.startedAt ?? 0);
   const isOther = isNewer && !isSame(own, listed) && !(await isKeyInUse(own));
-  if (!isOther) {
-    try {
-      await api.conversations.stopLiveLocation(conversationId);
-    } catch (error) {
-      if (!isNoMore(error)) throw error;
-    }
-  }
+  if (!isOther && !own?.isSettled) await endAtService(conversationId);
   if (!account.isCurrent() || isStoppedAgain()) return; // that may be about another share, and has its own turn
   db.transaction((tx) => {
     if (!isOther) removeLiveShare(tx, meId, conversationId);
     dropOwnShare(tx, conversationId);
   });
+}
+
+async function endAtService(conversationId: string) {
+  try {
+    await api.conversations.stopLiveLocation(conversationId);
+  } catch (error) {
+    if (!isNoMore(error)) throw error;
+  }
 }
 
 async function keepUp(db: AppDatabase, own: OwnShare) {

@@ -15,6 +15,7 @@ import {
   isStillShared,
   requestShare,
   showShare,
+  tellOfStop,
 } from "./alignShares";
 import { sealForShare } from "./ownLiveKeys";
 import {
@@ -86,7 +87,12 @@ export async function stopSharingIn(conversationId: string, meId: string) {
   const { deviceId } = useAuthStore.getState();
   const sharer = listedShare(db, meId, conversationId)?.deviceId;
   const isElsewhere = deviceId && sharer && sharer !== deviceId;
-  noteStop(db, meId, conversationId);
+  try {
+    noteStop(db, meId, conversationId);
+  } finally {
+    // Also with a full disk
+    tellOfStop(db, conversationId).catch(() => {}); // tried again in its turn
+  }
   try {
     await refreshShareWindow(db, meId);
   } finally {
