@@ -2,7 +2,7 @@ import { useFocusEffect } from "expo-router/react-navigation";
 import { useCallback, useState } from "react";
 import { planMoment } from "../../crypto/sealedMoments";
 import { db } from "../../db/connection";
-import { closeFriends } from "../../db/momentQueries";
+import { closeFriends, friendsFor } from "../../db/momentQueries";
 import { api } from "../../foundation/endpoints";
 import type { MomentAudience } from "../../model/moments";
 import type { AudiencePlan } from "./shareMoment";
@@ -11,7 +11,7 @@ import type { AudiencePlan } from "./shareMoment";
 export function useAudience() {
   const [audience, setAudience] = useState<MomentAudience>("everyone");
   const [plan, setPlan] = useState<AudiencePlan | null>(null);
-  const [closeCount, setCloseCount] = useState<number | null>(null);
+  const [closeCounts, setCloseCounts] = useState<{ sealed: number; clear: number } | null>(null);
   const [isListKnown, setListKnown] = useState(true);
   useFocusEffect(
     useCallback(() => {
@@ -29,7 +29,8 @@ export function useAudience() {
         setListKnown(known !== null);
         const count = ({ userIds }: { userIds: string[] }) => {
           setListKnown(known !== null || userIds.length === 0);
-          setCloseCount(userIds.filter((id) => known?.includes(id)).length);
+          const countIn = (people: string[] | null) => userIds.filter((id) => people?.includes(id)).length;
+          setCloseCounts({ sealed: countIn(known), clear: countIn(friendsFor(db, "everyone")) });
         };
         api.moments.closeFriends().then(ifCurrent(count), () => {});
       }
@@ -38,5 +39,7 @@ export function useAudience() {
       };
     }, [audience]),
   );
+  // In the clear it also reaches those who were added to the list on another device.
+  const closeCount = closeCounts?.[plan?.sealed === false ? "clear" : "sealed"] ?? null;
   return { audience, setAudience, plan, setPlan, closeCount, isListKnown };
 }
