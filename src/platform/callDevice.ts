@@ -11,6 +11,7 @@ interface CallDevice {
   turnScreenOn(): void;
   startRingback(sound: "_BUNDLE_"): void;
   stopRingback(): void;
+  setMicrophoneMute(isMuted: boolean): void;
 }
 
 /** Made by the phone when it is first asked for, which few starts of the app need. */

@@ -1,6 +1,7 @@
 // biome-ignore lint/correctness/useReactNativePlatformComponents: pages and tests have files of their own
 import { NativeModules, PermissionsAndroid, Platform } from "react-native";
 import RNCallKeep, { CONSTANTS } from "react-native-callkeep";
+import { callDevice } from "./callDevice";
 import type { CallScreen, EndReason } from "./callScreenContract";
 
 const { FAILED, MISSED, REMOTE_ENDED, ANSWERED_ELSEWHERE, DECLINED_ELSEWHERE } = CONSTANTS.END_CALL_REASONS;
@@ -63,7 +64,7 @@ export const callScreen: CallScreen | null =
           RNCallKeep.displayIncomingCall(ringId, handle, caller, "generic", hasVideo),
         answer: RNCallKeep.answerIncomingCall,
         setActive: RNCallKeep.setCurrentCallActive,
-        setMuted: RNCallKeep.setMutedCall,
+        unmute: () => callDevice().setMicrophoneMute(false),
         end: RNCallKeep.endCall,
         reportEnd: (ringId, reason) => RNCallKeep.reportEndCallWithUUID(ringId, REASONS[reason]),
         bringToFront: RNCallKeep.backToForeground,

@@ -21,7 +21,8 @@ export interface CallScreen {
   showIncoming(ringId: string, handle: string, caller: string, hasVideo: boolean): void;
   answer(ringId: string): void;
   setActive(ringId: string): void;
-  setMuted(ringId: string, isMuted: boolean): void;
+  /** Who was muted there is so for the whole phone. */
+  unmute(): void;
   /** Hung up or declined here. */
   end(ringId: string): void;
   reportEnd(ringId: string, reason: EndReason): void;

@@ -24,13 +24,8 @@ beforeEach(async () => {
       void done.push([name, ...values].join(" "));
   const screen = {
     ...{ isReady: async () => isAllowed, askPermissions: async () => true, register() {}, openSettings() {} },
-    ...{
-      showIncoming: note("show"),
-      answer: note("answer"),
-      setActive: note("active"),
-      setMuted: note("mute"),
-    },
-    ...{ end: note("end"), reportEnd: note("over"), bringToFront() {} },
+    ...{ showIncoming: note("show"), answer: note("answer"), setActive: note("active") },
+    ...{ unmute: note("unmute"), end: note("end"), reportEnd: note("over"), bringToFront() {} },
   } satisfies CallScreen;
   actions = { joinCall: vi.fn(), declineCall: vi.fn(), hangUp: vi.fn(), setMuted: vi.fn() };
   for (const action of Object.values(actions)) action.mockResolvedValue(undefined);
@@ -92,7 +87,12 @@ test("what the person does on the phone's screen happens in the app", async () =
   calls.onAnswer("r1");
   await vi.advanceTimersByTimeAsync(0);
   expect([actions.joinCall.mock.calls, done.at(-1)]).toEqual([[["chat", "voice", "C1"]], "active R1"]);
+  calls.reportMuted("C1", true);
+  expect(done.at(-1)).toBe("active R1");
+  calls.reportMuted("C1", false);
   calls.onMuted("r1", true);
+  calls.reportMuted("C1", false); // in the app
+  expect(done.slice(-2)).toEqual(["unmute", "unmute"]);
   calls.onEnd("r1");
   calls.onEnd("r1");
   expect(actions.setMuted.mock.calls).toEqual([["chat", true]]);

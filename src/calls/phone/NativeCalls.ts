@@ -146,11 +146,14 @@ export class NativeCalls implements CallScreenEvents {
     this.changed();
   }
 
+  /**
+   * The phone's screen isn't told who is muted here. Its library would take that for the system's own word, and unmute
+   * the person as soon as the sound goes another way, as with a headset.
+   */
   reportMuted(callId: string, isMuted: boolean) {
     for (const record of this.openRingsOf(callId)) {
-      if (record.muted === isMuted) continue;
+      if (record.muted && !isMuted) this.screen?.unmute();
       record.muted = isMuted;
-      this.screen?.setMuted(record.ring, isMuted);
     }
   }
 
