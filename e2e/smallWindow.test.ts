@@ -51,13 +51,24 @@ test("a video call goes on in the small window, and ends from there", async () =
   const camera = ana.getByRole("button", { name: "Camera", exact: true });
   await expect.poll(() => camera.getAttribute("aria-pressed"), PATIENCE).toBe("true");
   await inWindow("show", true);
-  await inWindow("close"); // nobody is filmed behind other apps who has closed the call's picture
+  await inWindow("hide"); // nobody is filmed behind other apps who has closed the call's picture
   await expect.poll(() => camera.getAttribute("aria-pressed"), PATIENCE).toBe("false");
 
   await inWindow("show", true);
   await inWindow("press", "hangUp");
   await expect.poll(() => inWindow("isOpen")).toBe(false);
   await expect.poll(() => inWindow("settings")).toMatchObject({ enabled: false });
+});
+
+test("who turns the camera on in a voice call, which has no such window, isn't filmed after leaving the app", async () => {
+  await press(ana, "Voice call");
+  await press(ben, "Accept call");
+  await pressInCall(ana, "Camera");
+  const picture = ben.getByLabel("Ana's video", { exact: true });
+  await picture.waitFor();
+  await inWindow("hide");
+  await picture.waitFor({ state: "detached" });
+  await pressInCall(ana, "End");
 });
 
 /** Asks the stand-in, or has it do something. */
@@ -74,15 +85,15 @@ function inWindow(name: keyof StandIn, argument?: unknown) {
 
 interface StandIn extends SmallWindow {
   settings: SmallWindowSettings | null;
-  show(isSmall: boolean, isClosed?: boolean): void;
-  close(): void;
+  show(isSmall: boolean, isUnseen?: boolean): void;
+  hide(): void;
   press(action: "microphone" | "hangUp"): void;
 }
 
 /** Runs in the page: phones have such a window, browsers don't. */
 function installSmallWindow() {
   let isSmall = false;
-  const watchers = new Set<(isClosed: boolean) => void>();
+  const watchers = new Set<(isUnseen: boolean) => void>();
   const hearers = new Set<(action: "microphone" | "hangUp") => void>();
   const standIn: StandIn = {
     settings: null,
@@ -91,7 +102,7 @@ function installSmallWindow() {
       standIn.settings = settings;
     },
     isOpen: () => isSmall,
-    leave: () => standIn.close(),
+    leave: () => standIn.hide(),
     onChange(listener) {
       watchers.add(listener);
       return () => watchers.delete(listener);
@@ -100,11 +111,11 @@ function installSmallWindow() {
       hearers.add(listener);
       return () => hearers.delete(listener);
     },
-    show(next, isClosed = false) {
+    show(next, isUnseen = false) {
       isSmall = next;
-      for (const listener of watchers) listener(isClosed);
+      for (const listener of watchers) listener(isUnseen);
     },
-    close: () => standIn.show(false, true),
+    hide: () => standIn.show(false, true),
     press(action) {
       for (const listener of hearers) listener(action);
     },

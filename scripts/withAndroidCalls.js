@@ -70,7 +70,8 @@ function withCallScreen(config) {
 /**
  * A small window counts as paused, and React Native draws nothing new in what is paused: the app's page would stay in it,
  * shrunk. So its drawing alone goes on, as long as the window is there. After the phone was locked, the system starts and
- * pauses it once more.
+ * pauses it once more. Whatever takes the app out of sight stops it: to close the window, to lock the phone, or to leave
+ * without one.
  */
 const SMALL_WINDOW = `
   override fun onPictureInPictureModeChanged(
@@ -79,10 +80,7 @@ const SMALL_WINDOW = `
   ) {
     super.onPictureInPictureModeChanged(isInPictureInPictureMode, newConfig)
     drawOn()
-    // Whoever closes the window stops the app with it. Made large again, it is still running.
-    val isStopped = !lifecycle.currentState.isAtLeast(androidx.lifecycle.Lifecycle.State.STARTED)
-    val isClosed = !isInPictureInPictureMode && isStopped
-    reactHost?.currentReactContext?.emitDeviceEvent("smallWindow", isClosed)
+    tell(false)
   }
 
   override fun onPause() {
@@ -93,6 +91,11 @@ const SMALL_WINDOW = `
   override fun onStop() {
     super.onStop()
     drawing()?.onHostPause()
+    tell(true)
+  }
+
+  private fun tell(isUnseen: Boolean) {
+    reactHost?.currentReactContext?.emitDeviceEvent("smallWindow", isUnseen)
   }
 
   private fun drawOn() {

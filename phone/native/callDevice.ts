@@ -42,9 +42,9 @@ export function holdToEar({ app, callDevice }: Phone, isNear: boolean) {
 }
 
 /** The system shows the app in its small window, or no longer. */
-export function showSmall({ app, callDevice }: Phone, isSmall: boolean, isClosed = false) {
+export function showSmall({ app, callDevice }: Phone, isSmall: boolean, isUnseen = false) {
   callDevice.isSmall = isSmall;
-  app.emit("smallWindow", isClosed);
+  app.emit("smallWindow", isUnseen);
 }
 
 export function pressInSmallWindow({ app, callDevice }: Phone, title: string) {

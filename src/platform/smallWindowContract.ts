@@ -17,8 +17,11 @@ export interface SmallWindow {
   isOpen(): boolean;
   /** Closes it. The app stays in the background. */
   leave(): void;
-  /** `isClosed` when the person closed it, rather than going back into the app. Answers how to stop listening. */
-  onChange(listener: (isClosed: boolean) => void): () => void;
+  /**
+   * When it opens or closes, and with `isUnseen` when nothing shows the app any longer: it was left without the window,
+   * or the person closed that. Answers how to stop listening.
+   */
+  onChange(listener: (isUnseen: boolean) => void): () => void;
   /** Answers how to stop listening. */
   onAction(listener: (action: "microphone" | "hangUp") => void): () => void;
 }

@@ -5,10 +5,10 @@ import { useAuthStore } from "../../auth/authStore";
 import { selectOngoing, useCallStore } from "../../calls/callStore";
 import { endCall, useCallSession } from "../../calls/session/callSession";
 import {
+  useAppOutOfSight,
   useInPictureInPicture,
   usePictureInPictureActions,
   usePictureInPictureArming,
-  usePictureInPictureClosing,
 } from "../../calls/small-window/pictureInPicture";
 import { pipAspect } from "../../calls/small-window/pipRules";
 import { Avatar } from "../../ui/Avatar";
@@ -52,7 +52,7 @@ export default function PictureInPictureStage({
   });
 
   // Nothing on the screen would tell any longer that the others still see this person. The voice goes on.
-  usePictureInPictureClosing(() => void room.localParticipant.setCameraEnabled(false).catch(() => {}));
+  useAppOutOfSight(() => void room.localParticipant.setCameraEnabled(false).catch(() => {}));
 
   if (!useInPictureInPicture()) return null;
   return (

@@ -62,10 +62,10 @@ export function usePictureInPictureActions(onAction: (action: "microphone" | "ha
   useEffect(() => smallWindow?.onAction((action) => answer(action)), []);
 }
 
-/** Closing the window doesn't end the call. */
-export function usePictureInPictureClosing(onClose: () => void) {
-  const close = useEffectEvent(onClose);
-  useEffect(() => smallWindow?.onChange((isClosed) => isClosed && close()), []);
+/** Left without the window, or with that closed. The call goes on. */
+export function useAppOutOfSight(onHide: () => void) {
+  const hide = useEffectEvent(onHide);
+  useEffect(() => smallWindow?.onChange((isUnseen) => isUnseen && hide()), []);
 }
 
 interface Call {
