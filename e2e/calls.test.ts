@@ -68,10 +68,12 @@ test("two people see each other in a call, one reads a chat meanwhile, and both 
   await ana.getByRole("button", { name: /^Outgoing: Video call .* to Ben/ }).waitFor();
 });
 
-test("whoever declines a call writes on where it came", async () => {
+test("whoever types when a call comes doesn't accept it with that, declines it, and writes on", async () => {
   await ben.getByRole("button", { name: /Ana/ }).click();
   await ben.getByLabel("Message", { exact: true }).fill("I can't ");
+  const hasTapped = ben.evaluate(tapWhereACallIsAccepted);
   await ana.getByRole("button", { name: /^Outgoing: Video call .* to Ben/ }).click();
+  await hasTapped;
   await press(ben, "Decline call");
   await ben.locator("[aria-label=Message]:focus").waitFor();
   await ben.keyboard.type("talk now");
@@ -165,6 +167,25 @@ async function newcomer(name: string): Promise<Page> {
   });
   phrases.set(name, await register(page, app.addressOf(phone), name));
   return page;
+}
+
+/** Runs in the page: the finger is on its way to the keyboard when the call comes. */
+function tapWhereACallIsAccepted() {
+  return new Promise<void>((done) => {
+    const tap = (button: Element) => {
+      const { x, y, width, height } = button.getBoundingClientRect();
+      const hit = document.elementFromPoint(x + width / 2, y + height / 2);
+      hit?.dispatchEvent(new MouseEvent("click", { bubbles: true }));
+      done();
+    };
+    const watcher = new MutationObserver(() => {
+      const accept = document.querySelector("[aria-label='Accept call']");
+      if (!accept) return;
+      watcher.disconnect();
+      setTimeout(tap, 300, accept);
+    });
+    watcher.observe(document.body, { childList: true, subtree: true });
+  });
 }
 
 /** Of the connection and of the call's media room, on all phones. */
