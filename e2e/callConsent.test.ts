@@ -11,6 +11,8 @@ import { startApp } from "./testing/startApp";
 
 /** On the page: what was used, and how often. */
 declare const used: { camera: number; microphone: number };
+/** Whatever films or listens there, and how long a camera takes to start. */
+declare const captures: { tracks: MediaStreamTrack[]; cameraTakesMs: number };
 
 interface Lines {
   service?: WebSocketRoute;
@@ -94,6 +96,23 @@ test("who presses Voice call isn't filmed in the video call that others make of 
   await seesChat(ben);
 });
 
+test("whoever ends a call while the camera starts isn't filmed after it", async () => {
+  await ana.evaluate(() => {
+    captures.cameraTakesMs = 1000;
+  });
+  await press(ana, "Video call");
+  await press(ben, "Accept call");
+  await ana.getByRole("button", { name: "Mute" }).waitFor();
+  await press(ana, "End");
+  await seesChat(ana);
+  const isFilmed = () => captures.tracks.some(({ readyState }) => readyState === "live");
+  await ana.waitForTimeout(1000);
+  await expect.poll(() => ana.evaluate(isFilmed), { timeout: 5000 }).toBe(false);
+  await ana.evaluate(() => {
+    captures.cameraTakesMs = 0;
+  });
+});
+
 test("who is called before having keys can stop being seen and heard, though the way to them lies over the call", async () => {
   const dora = await app.openPhone("dora");
   await createAccount(dora, app.addressOf("dora"), "Dora");
@@ -160,14 +179,18 @@ async function seesChat(page: Page) {
 
 function watchMedia(hasCamera: boolean) {
   const counts = { camera: 0, microphone: 0 };
-  Object.assign(window, { used: counts });
+  const captures = { tracks: [] as MediaStreamTrack[], cameraTakesMs: 0 };
+  Object.assign(window, { used: counts, captures });
   const { mediaDevices } = navigator;
   const ask = mediaDevices.getUserMedia.bind(mediaDevices);
   mediaDevices.getUserMedia = async (wanted) => {
     if (wanted?.video && !hasCamera) throw new DOMException("Requested device not found", "NotFoundError");
     if (wanted?.video) counts.camera++;
     if (wanted?.audio) counts.microphone++;
-    return ask(wanted);
+    const stream = await ask(wanted);
+    captures.tracks.push(...stream.getTracks());
+    if (wanted?.video) await new Promise((started) => setTimeout(started, captures.cameraTakesMs));
+    return stream;
   };
   const { get, set } = Object.getOwnPropertyDescriptor(MediaStreamTrack.prototype, "enabled")!;
   Object.defineProperty(MediaStreamTrack.prototype, "enabled", {

@@ -59,24 +59,31 @@ function startEnd(room: Room): number {
 }
 
 /** In a video call, once: who turns the camera off and leaves the page doesn't find it on again. */
-export function useCameraStart({ localParticipant }: Room, { kind, hasCamera }: AgreedCall) {
+export function useCameraStart(room: Room, { kind, hasCamera }: AgreedCall) {
   useEffect(() => {
     if (kind !== "video" || !claimCameraStart()) return;
-    const say = () => toast(t("Your camera is not available: the call goes on with audio only"), "error");
-    if (hasCamera) localParticipant.setCameraEnabled(true).catch(say);
+    const say = () => sayIn(room, t("Your camera is not available: the call goes on with audio only"));
+    if (hasCamera) room.localParticipant.setCameraEnabled(true).catch(say);
     else say();
-  }, [localParticipant, kind, hasCamera]);
+  }, [room, kind, hasCamera]);
 }
 
-export async function toggleMicrophone({ localParticipant }: Room) {
+/** Not once the call is over. */
+function sayIn({ state }: Room, failure: string) {
+  if (state !== "disconnected") toast(failure, "error");
+}
+
+export async function toggleMicrophone(room: Room) {
+  const { localParticipant } = room;
   await localParticipant
     .setMicrophoneEnabled(!localParticipant.isMicrophoneEnabled)
-    .catch(() => toast(t("Your microphone is not available"), "error"));
+    .catch(() => sayIn(room, t("Your microphone is not available")));
 }
 
-export async function toggleCamera({ localParticipant }: Room) {
+export async function toggleCamera(room: Room) {
+  const { localParticipant } = room;
   await heldForPrompt(() => localParticipant.setCameraEnabled(!localParticipant.isCameraEnabled)).catch(() =>
-    toast(t("Your camera is not available"), "error"),
+    sayIn(room, t("Your camera is not available")),
   );
 }
 

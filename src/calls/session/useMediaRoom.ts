@@ -35,6 +35,7 @@ export function useMediaRoom(
   const onError = useEffectEvent(events.onError);
   const makeRoom = useEffectEvent(() => {
     const room = sealedRoom ?? new Room(options);
+    endLateCaptures(room);
     callSignals(room, sealedRoom !== null);
     return room;
   });
@@ -81,6 +82,21 @@ export function useMediaRoom(
     };
   }, [url, token]);
   return sounds;
+}
+
+/**
+ * A camera takes a moment to start, and the call may be over by then. The library would keep it on for another quarter of
+ * a minute, in case the connection comes back.
+ */
+function endLateCaptures(room: Room) {
+  const { localParticipant } = room;
+  const createTracks = localParticipant.createTracks.bind(localParticipant);
+  localParticipant.createTracks = async (wanted) => {
+    const tracks = await createTracks(wanted);
+    if (room.state !== "disconnected") return tracks;
+    for (const track of tracks) track.stop();
+    throw new Error("The call is over");
+  };
 }
 
 function soundsIn({ remoteParticipants }: Room): RemoteTrack[] {
