@@ -54,6 +54,7 @@ export function startEngine({ token, meId }: { token: string; meId: string }): S
     openSocket: sockets.open,
     ticket: sockets.sendHeaders ? undefined : async () => (await api.auth.socketTicket(token)).ticket,
     onSuspectAuth: parts.onSuspectAuth,
+    isUrgent: parts.calls.isJoined,
     log,
   });
   const engine = new SyncEngine(dependenciesOf(parts, transport, meId));

@@ -101,8 +101,11 @@ test("a ticket that comes after the end opens nothing", async () => {
   expect(sockets).toEqual([]);
 });
 
-test("comes back ever more slowly until a socket opens", async () => {
-  transportWith().connect();
+test.each([
+  [false, [750, 1500, 3000, 6000, 12_000, 22_500, 22_500]],
+  [true, [750, 1500, 2250, 2250, 2250, 2250, 2250]],
+])("comes back ever more slowly until a socket opens; in a call: %s", async (isInCall, expected) => {
+  transportWith({ isUrgent: () => isInCall }).connect();
   const waits: number[] = [];
   for (let failure = 0; failure < 7; failure++) {
     sockets[failure].events.onClose();
@@ -110,7 +113,7 @@ test("comes back ever more slowly until a socket opens", async () => {
     while (sockets.length === failure + 1) await clock.advance(250);
     waits.push(clock.now() - closedAt);
   }
-  expect(waits).toEqual([750, 1500, 3000, 6000, 12_000, 22_500, 22_500]);
+  expect(waits).toEqual(expected);
 
   sockets[7].events.onOpen();
   sockets[7].events.onClose();

@@ -12,6 +12,7 @@ const PING_INTERVAL_MS = 30_000;
 const PONG_WAIT_MS = 10_000;
 const FIRST_RECONNECT_MS = 1_000;
 const MAX_RECONNECT_MS = 30_000;
+const MAX_URGENT_RECONNECT_MS = 3_000;
 const MAX_ATTEMPT = 10;
 const FAILED_OPENS_UNTIL_SUSPECT = 3;
 const SUSPECT_PAUSE_MS = 60_000;
@@ -30,6 +31,8 @@ export interface TransportOptions {
   pingIntervalMs?: number;
   /** The socket keeps being refused before it opens: the token may no longer hold. */
   onSuspectAuth?: () => void;
+  /** In a call, nobody is heard any more who speaks under a key that didn't come. */
+  isUrgent?: () => boolean;
   log?: Log;
 }
 
@@ -221,7 +224,8 @@ export class SocketTransport implements SyncTransport {
   /** The waits grow, and are spread so that not every phone comes back at once after the service was away. */
   private scheduleReconnect() {
     if (!this.isWanted || this.reconnectTimer !== null) return;
-    const base = Math.min(MAX_RECONNECT_MS, FIRST_RECONNECT_MS * 2 ** this.attempt);
+    const longest = this.options.isUrgent?.() ? MAX_URGENT_RECONNECT_MS : MAX_RECONNECT_MS;
+    const base = Math.min(longest, FIRST_RECONNECT_MS * 2 ** this.attempt);
     this.attempt = Math.min(this.attempt + 1, MAX_ATTEMPT);
     this.reconnectTimer = this.clock.setTimeout(
       () => {
