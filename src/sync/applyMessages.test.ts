@@ -69,6 +69,8 @@ describe("a message that is here meets the service's copy of it", () => {
     clear: async () => ({ content: text("new") }),
     sealed: async (id) => ({ content: await seal(id, text("new")), editedAt: isoAt(5) }),
     locked: async (id) => ({ content: await lock(id, text("new")) }),
+    "locked, corrected": async (id) => ({ content: await lock(id, text("new")), editedAt: isoAt(5) }),
+    "locked, sent anew": async (id) => ({ content: await lock(id, text("new")), createdAt: isoAt(5) }),
     wiped: async () => ({ content: WIPED_CONTENT }),
     deleted: async () => ({ content: {}, deletedAt: isoAt(5) }),
     "deleted, had an end": async () => ({ content: {}, deletedAt: isoAt(5), expiresAt: isoAt(9) }),
@@ -101,15 +103,15 @@ describe("a message that is here meets the service's copy of it", () => {
   };
 
   test.each([
-    //               clear      sealed     locked     wiped      deleted    deleted, had an end
-    ["nothing", ["new", "new", "locked", "hidden", "deleted", "hidden"]],
-    ["clear", ["new", "new", "old", "old", "deleted", "hidden"]],
-    ["sealed", ["old", "new", "old", "old", "deleted", "hidden"]],
-    ["locked", ["locked", "new", "locked", "hidden", "deleted", "hidden"]],
-    ["deleted", ["deleted", "deleted", "deleted", "hidden", "deleted", "hidden"]],
-    ["hidden here", ["hidden", "hidden", "hidden", "hidden", "hidden", "hidden"]],
-    ["viewed once", ["cleared", "cleared", "cleared", "cleared", "deleted", "hidden"]],
-    ["edited here", ["old", "old", "old", "old", "deleted", "hidden"]],
+    // clear, sealed, locked, corrected, sent anew, wiped, deleted, deleted and had an end
+    ["nothing", ["new", "new", "locked", "locked", "locked", "hidden", "deleted", "hidden"]],
+    ["clear", ["new", "new", "old", "locked", "locked", "old", "deleted", "hidden"]],
+    ["sealed", ["old", "new", "old", "locked", "locked", "old", "deleted", "hidden"]],
+    ["locked", ["locked", "new", "locked", "locked", "locked", "hidden", "deleted", "hidden"]],
+    ["deleted", ["deleted", "deleted", "deleted", "deleted", "deleted", "hidden", "deleted", "hidden"]],
+    ["hidden here", ["hidden", "hidden", "hidden", "hidden", "hidden", "hidden", "hidden", "hidden"]],
+    ["viewed once", ["cleared", "cleared", "cleared", "cleared", "cleared", "cleared", "deleted", "hidden"]],
+    ["edited here", ["old", "old", "old", "old", "old", "old", "deleted", "hidden"]],
   ])("%s", async (state, expected) => {
     const outcomes = [];
     for (const arrival of Object.values(arrivals)) {

@@ -16,14 +16,17 @@ import type { ServerFrame } from "../model/serverFrames";
 import { type MessageView, type ReactionView, SealedReactionView } from "../model/views";
 import type { SyncAccount } from "./account";
 import { applyHeldChange, editedPoll, messagesWithOwnEdit } from "./applyEdits";
+import { keepVersions } from "./editHistory";
 import { enqueueOp } from "./enqueueOp";
-import { type MessageCopy, mergeMessage, wasOpened } from "./mergeMessage";
+import { editAgain } from "./lostEdits";
+import { isReadable, isSentAnew, type MessageCopy, mergeMessage, wasOpened } from "./mergeMessage";
 import { msOr, msOrNull } from "./times";
 
 type Receipt = Omit<Extract<ServerFrame, { type: "receipt" }>, "type">;
 
 const KEPT_PREFIX = "kept:";
 const READABLE = {
+  serverTs: null,
   editedAt: null,
   deletedAt: null,
   encrypted: false,
@@ -44,7 +47,7 @@ export function upsertMessages(db: AppDatabase, arrived: MessageView[], account:
   if (uncleared.length === 0) return;
 
   const now = account.now();
-  const { copies, origins, takenAt } = copiesOf(db, uncleared);
+  const { copies, origins } = copiesOf(db, uncleared);
   // A message's id is no secret: nobody may put his own words in its place.
   const shown = uncleared.filter((message) => {
     const origin = originOf(message);
@@ -61,18 +64,21 @@ export function upsertMessages(db: AppDatabase, arrived: MessageView[], account:
   const storedBodies = new Map<string, string | null>();
   const cameBack: MessageView[] = [];
   const sentAnew: string[] = [];
+  const versions: (MessageCopy & { id: string })[] = [];
 
   const rows = shown.map((message) => {
     const { id, conversationId, senderId, seq, kind, replyToId } = message;
     const mark = marks.get(id);
     const stored = copies.get(id);
-    const serverTs = msOr(message.createdAt, now);
-    // One that the service lost and got again was sealed anew, and may say something else.
-    const isSame = takenAt.get(id) === serverTs;
-    if (stored && !isSame && takenAt.get(id) != null) sentAnew.push(id);
-    const isKnown = stored && isSame && wasOpened(message, stored);
-    const opened = isKnown ? stored : account.e2ee.openContent(db, message);
+    const opened = stored && wasOpened(message, stored) ? stored : account.e2ee.openContent(db, message);
+    if (stored && !ownEdits.has(id) && editAgain(db, message, opened, stored, account)) {
+      ownEdits.add(id);
+      account.hasQueued = true;
+    }
     const merged = mergeMessage(message, opened, stored, ownEdits.has(id), now);
+    const serverTs = merged.serverTs ?? now;
+    if (stored && isSentAnew(merged, stored)) sentAnew.push(id);
+    if (stored && isReadable(stored) && merged.undecryptable) versions.push({ id, ...stored });
     if (kind === "poll" && stored && message.editedAt && merged.deletedAt === null && !merged.undecryptable) {
       // After each connect, a chat's last message comes as it reads now, before the edit itself.
       const poll = { ...stored, id, serverTs, clientTs: serverTs };
@@ -89,7 +95,7 @@ export function upsertMessages(db: AppDatabase, arrived: MessageView[], account:
     const bodies = addedIds.has(id) ? addedBodies : storedBodies;
     bodies.set(id, isFound ? searchableText(kind, merged.content) : null);
     return {
-      ...{ id, conversationId, senderId, seq, kind, replyToId, serverTs, ...merged },
+      ...{ id, conversationId, senderId, seq, kind, replyToId, ...merged },
       clientTs: message.clientTs ? msOr(message.clientTs, now) : serverTs,
       expiresAt: msOrNull(message.expiresAt),
       status: "sent" as const,
@@ -97,6 +103,7 @@ export function upsertMessages(db: AppDatabase, arrived: MessageView[], account:
     };
   });
 
+  keepVersions(db, versions);
   writeRows(db, messages, rows, {
     key: ["id"],
     keep: ["conversationId", "senderId", "replyToId", "clientTs", "starredAt"],
@@ -250,19 +257,15 @@ const chatsById = prepared((db) => {
     .prepare();
 });
 
-/** With where each message is from, and when the service took it. */
+/** With where each message is from. */
 function copiesOf(db: AppDatabase, list: MessageView[]) {
   const copies = new Map<string, MessageCopy>();
   const origins = new Map<string, string>();
-  const takenAt = new Map<string, number | null>();
-  for (const { id, conversationId, senderId, serverTs, ...copy } of copiesById(db).all({
-    ids: idsOf(list),
-  })) {
+  for (const { id, conversationId, senderId, ...copy } of copiesById(db).all({ ids: idsOf(list) })) {
     copies.set(id, copy);
     origins.set(id, originOf({ conversationId, senderId }));
-    takenAt.set(id, serverTs);
   }
-  return { copies, origins, takenAt };
+  return { copies, origins };
 }
 
 function originOf({ conversationId, senderId }: Pick<MessageView, "conversationId" | "senderId">): string {

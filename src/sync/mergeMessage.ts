@@ -9,6 +9,8 @@ import { msOr, msOrNull } from "./times";
 /** A message as this phone has it. */
 export interface MessageCopy {
   content: OpaqueContent;
+  /** When the service took it. */
+  serverTs: number | null;
   editedAt: number | null;
   deletedAt: number | null;
   encrypted: boolean;
@@ -16,11 +18,12 @@ export interface MessageCopy {
   hiddenLocally: boolean;
 }
 
-type ServerCopy = Pick<MessageView, "content" | "editedAt" | "deletedAt" | "expiresAt">;
+type ServerCopy = Pick<MessageView, "content" | "createdAt" | "editedAt" | "deletedAt" | "expiresAt">;
 
 /**
  * What becomes of a message when the service's copy of it arrives. Unless that one is deleted, nothing is lost that
- * this phone already had.
+ * this phone already had. But what its writer may have corrected must not stay: a newer copy takes the message's place
+ * also while it can't be opened, as an edit does, and the words from before go into the history.
  */
 export function mergeMessage(
   server: ServerCopy,
@@ -32,6 +35,7 @@ export function mergeMessage(
   const isWiped = isWipedContent(server.content);
   const arrived: MessageCopy = {
     ...opened,
+    serverTs: msOr(server.createdAt, now),
     editedAt: msOrNull(server.editedAt),
     deletedAt: server.deletedAt ? msOr(server.deletedAt, now) : null,
     // Nobody is told that a disappearing message was deleted, and a wiped one has nothing to show.
@@ -45,7 +49,7 @@ export function mergeMessage(
   }
 
   const keepsContent =
-    ((isWiped || opened.undecryptable) && isReadable(stored)) ||
+    (isReadable(stored) && (isWiped || (opened.undecryptable && !isNewer(arrived, stored)))) ||
     // The service must not be able to slip a text of its own under a sealed message.
     (stored.encrypted && !opened.encrypted && !isWiped) ||
     isClearedViewOnce(stored.content) ||
@@ -53,9 +57,10 @@ export function mergeMessage(
   if (!keepsContent) {
     return { ...arrived, content: withLocalFiles(opened.content, stored.content), hiddenLocally };
   }
-  // With the time of its last edit: the copy that brings the newer text is still to come.
   // An envelope still closed says nothing of the text that stands there, and is to be opened when it comes again.
-  return { ...stored, encrypted: stored.encrypted || (opened.encrypted && !opened.undecryptable) };
+  const encrypted = stored.encrypted || (opened.encrypted && !opened.undecryptable);
+  // With the time of its last edit: the copy that brings the newer text is still to come.
+  return { ...stored, encrypted, serverTs: arrived.serverTs };
 }
 
 /** The envelope was opened before: its signature takes a phone too long to check it at every connect. */
@@ -64,11 +69,21 @@ export function wasOpened(server: ServerCopy, stored: MessageCopy): boolean {
     stored.encrypted &&
     isReadable(stored) &&
     isEncryptedContent(server.content) &&
+    stored.serverTs === msOrNull(server.createdAt) &&
     stored.editedAt === msOrNull(server.editedAt)
   );
 }
 
-function isReadable({ content, undecryptable }: MessageCopy): boolean {
+/** The service had lost it: it was sealed once more, and may say something else. */
+export function isSentAnew(arrived: MessageCopy, stored: MessageCopy): boolean {
+  return stored.serverTs !== null && stored.serverTs !== arrived.serverTs;
+}
+
+function isNewer(arrived: MessageCopy, stored: MessageCopy): boolean {
+  return isSentAnew(arrived, stored) || (arrived.editedAt ?? 0) > (stored.editedAt ?? 0);
+}
+
+export function isReadable({ content, undecryptable }: MessageCopy): boolean {
   return !undecryptable && !isWipedContent(content) && Object.keys(content).length > 0;
 }
 
