@@ -15,7 +15,9 @@ import {
   sealedMain,
   sealedThumb,
   sealFile,
+  stageOpened,
 } from "./sealedMedia";
+import { fileExists } from "./staging";
 import { startBlobServer } from "./testing/blobServer";
 import { readFile, writeFile } from "./testing/files";
 import { uploadFile } from "./transfer";
@@ -99,6 +101,15 @@ test("the sender's own file is never downloaded", async () => {
   const other = await writeFile("documents/outbox/other.jpg", "other");
   keepOpened(blob.blobId, blob.mime, "outbox/other.jpg");
   expect(fileStore.size(other)).toBe(5);
+});
+
+test("kept files are laid ready for another upload, all or none", async () => {
+  const blobs = [await upload(randomBytes(10)), await upload(randomBytes(10))];
+  const [first, second] = blobs as [SealedBlob, SealedBlob];
+  for (const blob of blobs) await openSealed(blob);
+  forgetMedia([second]);
+  expect([stageOpened(blobs), openedUri(first)]).toEqual([null, expect.any(String)]);
+  expect(stageOpened([first])?.map(fileExists)).toEqual([true]);
 });
 
 test("an attachment is sealed only with all it takes to open it", () => {

@@ -10,7 +10,7 @@ import { FOLDERS } from "./accountFolders";
 import { forgetBlobs, forgottenSince, OPENED_DIR, openedFile, openings } from "./mediaCache";
 import { FILE_CHUNK, newFileSeal, openChunk, SEALED_CHUNK, sealChunk } from "./sealedFile";
 import { isTooLarge } from "./sizeLimit";
-import { isOwnTemp, isStaged, moveOrCopy, resolveStaged } from "./staging";
+import { isOwnTemp, isStaged, moveOrCopy, resolveStaged, stageForUpload } from "./staging";
 import { downloadFile, TooLargeError } from "./transfer";
 import { forgetPlace } from "./whereabouts/forgetPlace";
 
@@ -117,6 +117,12 @@ export function keepOpened(blobId: string, mime: string, uri: string) {
   } catch {
     // Then it is downloaded when it is first shown.
   }
+}
+
+/** For the case that the service has lost them. Null unless all of them are here. */
+export function stageOpened(blobs: MediaRef[]): string[] | null {
+  const kept = blobs.map((blob) => ({ uri: openedUri(blob), id: blob.blobId }));
+  return kept.every(({ uri }) => uri) ? kept.map(({ uri, id }) => stageForUpload(uri!, id)) : null;
 }
 
 /** At sign-out. Openings that are still under way leave nothing behind either. */

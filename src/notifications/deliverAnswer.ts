@@ -48,9 +48,10 @@ async function outboxOverRest(): Promise<Outbox> {
   const ignore = () => {};
   return new Outbox({
     ...{ db, meId, restSend, seal, clock: systemClock, serverNow: Date.now },
-    ...{ transport: { state: "closed", request }, appActive: () => false, maySavePlans: () => true },
-    ...{ log: ignore, onSending: ignore, onSent: ignore, onPlanRejected: ignore, onRefused: ignore },
-    onRest: ignore,
+    ...{ transport: { state: "closed", request }, appActive: () => false },
+    ...{ maySavePlans: () => true, awaitsPicture: () => false },
+    ...{ log: ignore, onSending: ignore, onSent: ignore, onRefused: ignore, onRest: ignore },
+    ...{ onContentRefused: ignore, onPlanRejected: ignore },
   });
 }
 

@@ -13,7 +13,7 @@ import { sendOwedLockedChats } from "../locks/chatLock";
 import { compressVideo } from "../media-pipeline/compressVideo";
 import { forgetMedia, trimMediaCache } from "../media-pipeline/mediaCache";
 import { prepareDownloadedImage, THUMB_EDGE } from "../media-pipeline/prepareImage";
-import { keepOpened, sealFile } from "../media-pipeline/sealedMedia";
+import { keepOpened, sealFile, stageOpened } from "../media-pipeline/sealedMedia";
 import { tooLargeText } from "../media-pipeline/sizeLimit";
 import {
   fileExists,
@@ -72,7 +72,7 @@ export const connectionParts: ConnectionParts = {
     withMe((meId) => void reportViewOnceOpens(db, meId));
     takeBackDoubtful(db).catch(() => {}); // until the next connection
   },
-  ...{ fileExists, keepOpened, forgetMedia, trimMediaCache },
+  ...{ fileExists, keepOpened, stageOpened, forgetMedia, trimMediaCache },
 
   onMomentReacted(userId, emoji) {
     const name = getUser(db, userId)?.displayName.split(" ")[0] || t("Someone");

@@ -36,6 +36,7 @@ type PassedToEngine = Pick<
   | "sealFile"
   | "makeThumb"
   | "keepOpened"
+  | "stageOpened"
   | "forgetMedia"
   | "sweepViewOnce"
 >;

@@ -103,6 +103,8 @@ interface UploadServices {
   makeThumb(uri: string): Promise<{ uri: string; width: number; height: number } | null>;
   /** Keeps the plain file, so that the sender never downloads his own. */
   keepOpened(blobId: string, mime: string, uri: string): void | Promise<void>;
+  /** Lays the plain files ready for another upload. Null unless all of them were kept. */
+  stageOpened(files: MediaRef[]): string[] | null;
 }
 
 export interface SealedUpload {

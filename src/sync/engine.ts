@@ -27,7 +27,7 @@ import { PlanOps } from "./planOps";
 import { type OutgoingMessage, Sending } from "./sending";
 import { ServerClock } from "./serverClock";
 import { sweepExpired } from "./sweepExpired";
-import { UploadQueue } from "./uploads";
+import { hasUploads, UploadQueue } from "./uploads";
 
 const ROOM_WAIT_MS = 10_000;
 
@@ -65,6 +65,7 @@ export class SyncEngine {
     this.outbox = new Outbox({
       ...dependencies,
       serverNow: () => this.serverNow(),
+      awaitsPicture: (messageId) => hasUploads(this.context.db, messageId),
       onSending: (messageId) => this.uploads.giveUpPicture(messageId),
       onSent: (tx, chat, message) => {
         // Its event may be long in coming, and the service could lose it until then.
@@ -72,6 +73,7 @@ export class SyncEngine {
         tx.update(conversations).set({ lastSeq }).where(eq(conversations.id, chat)).run();
         clearOwn(tx, chat, [message], this.account);
       },
+      onContentRefused: (messageId) => this.uploads.uploadAgain(messageId),
       onPlanRejected: (conversationId) => void this.plans.loadPlans(conversationId),
       maySavePlans: (conversationId) => this.plans.maySave(conversationId),
       onRefused: ({ op }) => {

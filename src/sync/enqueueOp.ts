@@ -12,13 +12,11 @@ export interface QueuedOp {
   now: number;
   /** It was done before some of what waits already. */
   isLate?: boolean;
-  /** Until then it waits, and what follows in the chat with it. */
-  notBefore?: number;
 }
 
 /** Belongs into the transaction that makes the change itself. The caller starts a drain after it. */
 export function enqueueOp(db: AppDatabase | Transaction, queued: QueuedOp) {
-  const { now, isLate = false, notBefore: nextAttemptAt = 0, ...op } = queued;
+  const { now, isLate = false, ...op } = queued;
   db.transaction((tx) => {
     const isOfChat = eq(outbox.conversationId, op.conversationId);
     // The latest mark says all that earlier ones did.
@@ -35,7 +33,7 @@ export function enqueueOp(db: AppDatabase | Transaction, queued: QueuedOp) {
       .get();
     const createdAt = isLate ? now : Math.max(now, newest?.at ?? 0);
     tx.insert(outbox)
-      .values({ ...op, createdAt, nextAttemptAt })
+      .values({ ...op, createdAt })
       .run();
   });
 }

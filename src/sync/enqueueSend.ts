@@ -15,7 +15,7 @@ type UnsentMessage = Pick<
 export function enqueueSend(
   tx: Transaction,
   message: UnsentMessage,
-  place: Partial<Pick<QueuedOp, "isLate" | "notBefore" | "now">> = {},
+  place: Partial<Pick<QueuedOp, "isLate" | "now">> = {},
 ) {
   const { conversationId, kind, clientTs } = message;
   if (kind === "system" || kind === "call") return; // never written by a person

@@ -51,8 +51,9 @@ function newOutbox(more: Partial<OutboxDependencies> = {}) {
   return new Outbox({
     ...{ db, clock, transport: socket, meId: ME, log: nothing },
     ...{ seal: async (frame) => frame, restSend: () => Promise.reject(timeout) },
-    ...{ onSending: nothing, onSent: nothing, onPlanRejected: nothing, onRest: nothing },
-    ...{ appActive: () => true, maySavePlans: () => true },
+    ...{ onSending: nothing, onSent: nothing, onRest: nothing },
+    ...{ onContentRefused: nothing, onPlanRejected: nothing },
+    ...{ appActive: () => true, maySavePlans: () => true, awaitsPicture: () => false },
     serverNow: () => clock.now(),
     onRefused: ({ op }) => refused.push(op),
     ...more,
@@ -258,17 +259,16 @@ describe("failures that pass", () => {
       return frame;
     };
     queue("text", "chat");
-    enqueueOp(db, {
-      ...{ id: "link", conversationId: "friends", op: "message.pin", payload: {} },
-      ...{ now: clock.now(), notBefore: clock.now() + 25_000 },
-    });
-    const box = newOutbox({ seal });
+    write("link", { chat: "friends" });
+    const box = newOutbox({ seal, awaitsPicture: (id) => id === "link" });
     await box.drain();
-    await clock.advance(16_000);
+    await clock.advance(1000);
     hasKeys = true;
     box.retryNow();
     await settled();
     expect(delivered).toEqual(["text"]);
+    await clock.advance(4000);
+    expect(delivered).toEqual(["text", "link"]);
   });
 
   test("a message that failed three times goes over REST, socket or not", async () => {

@@ -1,33 +1,26 @@
-import { and, eq, gt, isNotNull, isNull, lt, min, not, or, type SQL, sql } from "drizzle-orm";
-import { hasNewerReaders } from "../crypto/keyRights";
-import { untoldReaders } from "../crypto/readers";
-import { undoReaction } from "../crypto/sealedReactions";
+import { and, eq, gt, min, not, or, type SQL, sql } from "drizzle-orm";
 import { oneOf } from "../db/batches";
 import type { AppDatabase, Transaction } from "../db/handle";
-import { conversations, messages, pins } from "../db/schema/chats";
-import { type OutboxOp, outbox, pendingUploads } from "../db/schema/queues";
+import { conversations, messages } from "../db/schema/chats";
+import { type OutboxOp, outbox } from "../db/schema/queues";
 import { ApiError } from "../foundation/api";
 import { errorText } from "../foundation/errorText";
 import { isPermanentError, TransportError } from "../foundation/transportError";
 import type { ClientFrame } from "../model/clientFrames";
-import { uuidv7Time } from "../model/ids";
-import { isJsonObject } from "../model/json";
 import { isEncryptedContent } from "../model/keys";
-import { isEditOf, waitingEdits } from "./applyEdits";
 import type { Clock, Timer } from "./clock";
 import type { Log, SyncDependencies, SyncTransport } from "./dependencies";
-import { listEdits } from "./editHistory";
 import { isSendOf } from "./enqueueSend";
+import { assertInTime, assertMayLeave } from "./outboxChecks";
+import { nextRow, targetFirst, waitAfter } from "./outboxOrder";
 import { isPlanSave, settleOwnEdit, undoOwnEdit, withLatestPlan } from "./ownPlanEdits";
-import { canStillReword } from "./polls";
-import { restoreRefusedEdit } from "./restoreRefusedEdit";
-import { undoDeletion } from "./undoDeletion";
+import { undoRefused } from "./undoRefused";
 
-const MAX_BACKOFF_MS = 30_000;
-const BACKOFF_SPREAD_MS = 500;
 const SOCKET_ATTEMPTS = 3;
 /** So long a save waits at most for what others have made of its plan. */
-const HOLD_MS = 30_000;
+const PLAN_WAIT_MS = 30_000;
+/** What is written after a link waits that long for its picture, then the link goes without. */
+const PICTURE_WAIT_MS = 5000;
 
 const PLAN_OPS: ReadonlySet<OutboxOp> = new Set([
   "plan.save",
@@ -48,9 +41,13 @@ export interface OutboxDependencies extends Pick<SyncDependencies, "restSend" | 
   log: Log;
   /** The service's time. */
   serverNow(): number;
+  /** True while the message could still get the picture of its link. */
+  awaitsPicture(messageId: string): boolean;
   /** The message goes now, with the files that it has by now. */
   onSending(messageId: string): void;
   onSent(tx: Transaction, conversationId: string, message: { id: string; seq: number }): void;
+  /** The service refused what a message holds. */
+  onContentRefused(messageId: string): void;
   onPlanRejected(conversationId: string): void;
   /** False while it isn't known what others have made of a chat's plans. */
   maySavePlans(conversationId: string): boolean;
@@ -191,23 +188,22 @@ class Road {
     const { db, transport, restSend, seal, meId, serverNow, onSending, maySavePlans } = this.dependencies;
     const overRest = row.op === "message.send" && (row.attempts >= SOCKET_ATTEMPTS || this.isAway);
     if (!overRest && transport.state !== "open") return false;
-    const wasHeld = row.nextAttemptAt > 0;
-    if (isPlanSave(row.op) && !wasHeld && !maySavePlans(row.conversationId)) return this.hold(row);
+    const awaitsPicture =
+      row.op === "message.send" && this.dependencies.awaitsPicture(String(row.payload.id));
+    // Where there is no network, the text would stay here all the same, and have given up its picture for nothing.
+    if (awaitsPicture && this.isAway) return this.postpone(row, new Error("The picture is on its way"));
+    if (row.nextAttemptAt === 0) {
+      if (awaitsPicture) return this.hold(row, PICTURE_WAIT_MS);
+      if (isPlanSave(row.op) && !maySavePlans(row.conversationId)) return this.hold(row, PLAN_WAIT_MS);
+    }
     try {
-      if (rewordsTooLate(db, row, serverNow()))
-        throw new TransportError("forbidden", "Too late to reword a poll");
+      assertInTime(db, row, serverNow());
       if (row.op === "message.send") onSending(String(row.payload.id));
       // Sealed anew each time: who may read it can have changed since the last attempt.
       const sealed = await seal(toFrame(withLatestPlan(db, row)));
       if (this.isStopped) return false;
       if (!this.isQueued(row)) return true; // taken back meanwhile
-      if (sealsForeignWords(db, sealed))
-        throw new TransportError("forbidden", "Not known to be the person's own");
-      if (hasStrangers(db, row, sealed, meId)) {
-        // That they joined may still be on its way here.
-        const code = isBehind(db, row.conversationId) ? "behind" : "forbidden";
-        throw new TransportError(code, "Others would read it now");
-      }
+      assertMayLeave(db, row, sealed, meId);
       // Before the service has it: no copy in the clear may take its place, however early that one comes.
       noteSealed(db, sealed);
       const answer =
@@ -240,23 +236,24 @@ class Road {
   }
 
   private giveUp(row: OutboxRow, error: unknown): true {
-    const { db, meId, log, onPlanRejected, onRefused } = this.dependencies;
+    const { db, meId, log, onContentRefused, onPlanRejected, onRefused } = this.dependencies;
     log("outbox op failed permanently", { op: row.op, code: codeOf(error), message: errorText(error) });
     const isUndone = db.transaction((tx) => {
       const { changes } = tx.delete(outbox).where(eq(outbox.id, row.id)).run();
       if (isPlanSave(row.op)) undoOwnEdit(tx, row.op, String(row.payload.id));
       // Taken back meanwhile, it has nothing to undo any more.
-      return changes > 0 && undo(tx, row, meId, isForbidden(error));
+      return changes > 0 && undoRefused(tx, row, meId, isForbidden(error));
     });
+    if (row.op === "message.send" && isBadRequest(error)) onContentRefused(String(row.payload.id));
     if (PLAN_OPS.has(row.op)) onPlanRejected(row.conversationId);
     if (isUndone) onRefused(row);
     return true;
   }
 
-  private hold(row: OutboxRow): true {
+  private hold(row: OutboxRow, forMs: number): true {
     const { db, clock } = this.dependencies;
     db.update(outbox)
-      .set({ nextAttemptAt: clock.now() + HOLD_MS })
+      .set({ nextAttemptAt: clock.now() + forMs })
       .where(eq(outbox.id, row.id))
       .run();
     return true;
@@ -267,9 +264,7 @@ class Road {
     const { db, clock } = this.dependencies;
     const attempts = row.attempts + 1;
     const isDisconnected = codeOf(error) === "closed";
-    const wait = isDisconnected
-      ? 0
-      : Math.min(MAX_BACKOFF_MS, 1000 * 2 ** attempts) + clock.random() * BACKOFF_SPREAD_MS;
+    const wait = isDisconnected ? 0 : waitAfter(attempts, clock);
     db.update(outbox)
       .set({ attempts, nextAttemptAt: Math.round(clock.now() + wait), lastError: errorText(error) })
       .where(eq(outbox.id, row.id))
@@ -295,7 +290,7 @@ class Road {
   }
 }
 
-export function toFrame({ id, conversationId, op, payload }: OutboxRow): ClientFrame {
+function toFrame({ id, conversationId, op, payload }: OutboxRow): ClientFrame {
   return { type: op, ref: id, ...bodyOf() } as ClientFrame; // each payload was built as the body of its frame
 
   function bodyOf() {
@@ -310,111 +305,6 @@ export function toFrame({ id, conversationId, op, payload }: OutboxRow): ClientF
         return payload;
     }
   }
-}
-
-/** The first operation, over all chats, that may go now. */
-function nextRow(db: AppDatabase, now: number, goesThere: SQL, onlyMessages: boolean): OutboxRow | undefined {
-  const places = sql`select rowid, row_number() over (
-    partition by ${sql.identifier("conversation_id")} order by ${sql.identifier("created_at")}, rowid
-  ) as place from ${outbox} where ${goesThere}`;
-  const firstOfEachChat = db
-    .select()
-    .from(outbox)
-    .where(sql`rowid in (select rowid from (${places}) where place = 1)`)
-    .orderBy(outbox.createdAt, sql`rowid`)
-    .all();
-  for (const first of firstOfEachChat) {
-    const row = targetFirst(db, first);
-    if (row && isDue(row, now) && (!onlyMessages || row.op === "message.send")) return row;
-  }
-}
-
-/**
- * Nothing goes before the message that it is about: a reply before the one it answers, a reaction before the one it
- * is set on. That message may still be uploading, and then the chat waits; or it stands behind, because the phone's
- * clock was put back, and then it goes first.
- */
-function targetFirst(db: AppDatabase, row: OutboxRow): OutboxRow | null {
-  const targetId = row.op === "message.send" ? row.payload.replyToId : row.payload.messageId;
-  if (typeof targetId !== "string") return row;
-  const target = db
-    .select({ id: messages.id })
-    .from(messages)
-    .where(
-      and(
-        eq(messages.id, targetId),
-        eq(messages.conversationId, row.conversationId),
-        eq(messages.status, "pending"),
-        // Nothing will ever send these.
-        sql`${messages.deletedAt} is null and not ${messages.hiddenLocally}`,
-      ),
-    )
-    .get();
-  if (!target) return row;
-  const itsSend = db
-    .select()
-    .from(outbox)
-    .where(and(eq(outbox.op, "message.send"), sql`${outbox.payload} ->> '$.id' = ${target.id}`))
-    .get();
-  if (itsSend) return targetFirst(db, itsSend);
-  const upload = db.select().from(pendingUploads).where(eq(pendingUploads.messageId, target.id)).get();
-  return upload ? null : row;
-}
-
-/** A time further off than any wait was written before the phone's clock was put back. */
-function isDue({ nextAttemptAt }: OutboxRow, now: number) {
-  return nextAttemptAt <= now || nextAttemptAt > now + MAX_BACKOFF_MS + BACKOFF_SPREAD_MS;
-}
-
-/**
- * When the service has gone back, the own messages that it lost go to it again. One that had come from there in the
- * clear can be by anybody: it is not sealed in the person's name, unless the person tries again.
- */
-function sealsForeignWords(db: AppDatabase, frame: ClientFrame): boolean {
-  if (frame.type !== "message.send" || !isEncryptedContent(frame.content)) return false;
-  const { id, encrypted, serverTs } = messages;
-  const cameInTheClear = and(eq(id, frame.id), eq(encrypted, false), isNotNull(serverTs));
-  return db.select({ id }).from(messages).where(cameInTheClear).get() !== undefined;
-}
-
-/**
- * Whether words would now open for somebody who couldn't read them when they were written. The service could show
- * others in the chat for a moment, just when something goes, and have old words sealed anew by saying that it has lost
- * them. Then the person decides, by trying again. What was never there goes to all of whom the timeline tells that
- * they joined.
- */
-function hasStrangers(db: AppDatabase, row: OutboxRow, frame: ClientFrame, meId: string): boolean {
-  if (frame.type !== "message.send" && frame.type !== "message.edit") return false;
-  const { payload, conversationId, createdAt } = row;
-  const { id, serverTs } = messages;
-  const sentBefore = and(eq(id, String(payload.id)), isNotNull(serverTs));
-  const message = db.select({ id, serverTs }).from(messages).where(sentBefore).get();
-  if (!message?.serverTs) {
-    return isEncryptedContent(frame.content) && untoldReaders(db, conversationId, meId, createdAt).length > 0;
-  }
-  // The id tells when it was written, and can't be changed without the seal.
-  const writtenAt = Math.min(uuidv7Time(message.id), message.serverTs);
-  return hasNewerReaders(db, conversationId, meId, writtenAt);
-}
-
-function isBehind(db: AppDatabase, conversationId: string): boolean {
-  const { id, cursorSeq, lastSeq } = conversations;
-  const isMissing = and(eq(id, conversationId), lt(cursorSeq, lastSeq));
-  return db.select({ id }).from(conversations).where(isMissing).get() !== undefined;
-}
-
-/**
- * A new question for a poll that was made in time, but waited too long for a connection. The other phones would keep
- * the old one.
- */
-function rewordsTooLate(db: AppDatabase, { op, payload }: OutboxRow, now: number): boolean {
-  if (op !== "message.edit" || !isJsonObject(payload.content)) return false;
-  const messageId = String(payload.messageId);
-  const message = db.select().from(messages).where(eq(messages.id, messageId)).get();
-  if (message?.kind !== "poll" || canStillReword(message, now)) return false;
-  // Each edit that waits has left the version before it.
-  const known = listEdits(db, messageId).at(-waitingEdits(db, messageId).length);
-  return known !== undefined && known.content.question !== payload.content.question;
 }
 
 function noteSealed(db: AppDatabase, frame: ClientFrame) {
@@ -448,76 +338,6 @@ function markSent(tx: Transaction, row: OutboxRow, answer: { seq?: number; creat
     .run();
 }
 
-/** True when the person should hear of it. */
-function undo(tx: Transaction, { op, payload }: OutboxRow, meId: string, forbidden: boolean): boolean {
-  const messageId = String(payload.messageId);
-  switch (op) {
-    case "message.send": {
-      const id = String(payload.id);
-      // With a number it had arrived before, and only the answer got lost.
-      const isUnsent = and(eq(messages.id, id), isNull(messages.seq));
-      const { changes } = tx.update(messages).set({ status: "failed" }).where(isUnsent).run();
-      // The next try takes the message as it reads now. Refused, its edits would bring back the first wording.
-      if (changes > 0) tx.delete(outbox).where(isEditOf(id)).run();
-      return false;
-    }
-    case "message.edit":
-      restoreRefusedEdit(tx, messageId);
-      return isShown(tx, messageId);
-    case "message.pin":
-      if (payload.pinned === true) tx.delete(pins).where(eq(pins.messageId, messageId)).run();
-      return false;
-    case "message.delete":
-      if (forbidden) return undoDeletion(tx, payload);
-      hideUnsent(tx, messageId);
-      return false;
-    case "reaction.set":
-      undoReaction(tx, messageId, meId, String(payload.emoji));
-      return !dropRemoval(tx, messageId, String(payload.emoji)) && isShown(tx, messageId);
-    default:
-      return false;
-  }
-}
-
-/**
- * The service never took the reaction, and with its sealed ids gone the removal would name it in the clear. True when
- * one was queued: then nobody misses the reaction.
- */
-function dropRemoval(tx: Transaction, messageId: string, emoji: string): boolean {
-  const removal = tx
-    .select({ id: outbox.id })
-    .from(outbox)
-    .where(
-      and(
-        eq(outbox.op, "reaction.unset"),
-        sql`${outbox.payload} ->> '$.messageId' = ${messageId}`,
-        sql`${outbox.payload} ->> '$.emoji' = ${emoji}`,
-      ),
-    )
-    .orderBy(outbox.createdAt, sql`rowid`)
-    .get();
-  if (removal) tx.delete(outbox).where(eq(outbox.id, removal.id)).run();
-  return removal !== undefined;
-}
-
-/**
- * Deleted before the service had it: nobody else ever saw it. Without a number it has no place among the others, and
- * the note about it would stand below everything written later.
- */
-function hideUnsent(tx: Transaction, messageId: string) {
-  const isUnsent = and(eq(messages.id, messageId), isNull(messages.seq));
-  tx.update(messages).set({ hiddenLocally: true }).where(isUnsent).run();
-}
-
-function isShown(tx: Transaction, messageId: string): boolean {
-  const isMessage = and(
-    eq(messages.id, messageId),
-    isNull(messages.deletedAt),
-    eq(messages.hiddenLocally, false),
-  );
-  return tx.select({ id: messages.id }).from(messages).where(isMessage).get() !== undefined;
-}
-
 /** A refused token over the socket's helpers may be a passing one; over REST it decides. */
 function isFinal(error: unknown, overRest: boolean): boolean {
   if (isPermanentError(codeOf(error))) return true;
@@ -528,6 +348,10 @@ function isFinal(error: unknown, overRest: boolean): boolean {
 
 function isForbidden(error: unknown) {
   return codeOf(error) === "forbidden" || (error instanceof ApiError && error.status === 403);
+}
+
+function isBadRequest(error: unknown) {
+  return codeOf(error) === "bad_request" || (error instanceof ApiError && error.status === 400);
 }
 
 function codeOf(error: unknown): string {

@@ -12,9 +12,6 @@ import { enqueueSend, isSendOf } from "./enqueueSend";
 import { needsNoFiles, withoutPicture } from "./placeholders";
 import { filesOf, hasUploads, type UploadQueue } from "./uploads";
 
-/** What is written after a link waits that long for its picture, then the link goes without. */
-const PICTURE_WAIT_MS = 5000;
-
 export interface OutgoingMessage {
   /** For what may be handed over more than once, and goes out once. */
   id?: string;
@@ -75,10 +72,7 @@ export class Sending {
       return message.id;
     }
     tx.insert(pendingUploads).values(uploadsOf(message, attachments)).run();
-    if (needsNoFiles(content)) {
-      const notBefore = clientTs + PICTURE_WAIT_MS;
-      enqueueSend(tx, { ...message, content: withoutPicture(content) }, { notBefore });
-    }
+    if (needsNoFiles(content)) enqueueSend(tx, { ...message, content: withoutPicture(content) });
     return message.id;
   }
 

@@ -7,8 +7,9 @@ import { attachmentsOf, previewOf } from "../db/contentMedia";
 import type { AppDatabase } from "../db/handle";
 import { openDatabase } from "../db/openDatabase";
 import { messages } from "../db/schema/chats";
-import { pendingUploads, type UploadSpec } from "../db/schema/queues";
+import { outbox, pendingUploads, type UploadSpec } from "../db/schema/queues";
 import { ApiError } from "../foundation/api";
+import type { OpaqueContent } from "../model/content";
 import { uuidv7 } from "../model/ids";
 import type { SyncEngine } from "./engine";
 import { settled, TestClock } from "./testing/TestClock";
@@ -196,6 +197,18 @@ describe("a link with a picture", () => {
     content: { type: "text", text },
   });
 
+  function sendLink(engine: SyncEngine, files: TestFiles) {
+    const link = words("https://example.org");
+    const placeholderId = uuidv7();
+    const upload = { uri: files.add("picture"), mime: "image/jpeg", purpose: "attachment" as const };
+    const image = { blobId: placeholderId, mime: "image/jpeg", size: 0, localUri: "picture" };
+    return engine.sendMessage({
+      ...link,
+      content: { ...link.content, preview: { url: "https://example.org", title: "Example", image } },
+      attachments: [{ placeholderId, upload }],
+    });
+  }
+
   test.each([
     ["is uploaded in time", 800, 800, true],
     ["is refused", new ApiError(413, "payload_too_large", "Too big"), 0, false],
@@ -212,15 +225,7 @@ describe("a link with a picture", () => {
         return files.services.uploadFile!(spec, onProgress);
       };
       const { engine, db } = testEngine({ transport, clock, ...files.services, uploadFile });
-      const link = words("https://example.org");
-      const placeholderId = uuidv7();
-      const upload = { uri: files.add("picture"), mime: "image/jpeg", purpose: "attachment" as const };
-      const image = { blobId: placeholderId, mime: "image/jpeg", size: 0, localUri: "picture" };
-      const id = engine.sendMessage({
-        ...link,
-        content: { ...link.content, preview: { url: "https://example.org", title: "Example", image } },
-        attachments: [{ placeholderId, upload }],
-      });
+      const id = sendLink(engine, files);
       engine.sendMessage(words("Have a look"));
       await clock.advance(Math.max(0, leavesAfter - 1));
       if (leavesAfter > 0) expect(transport.requests).toEqual([]);
@@ -234,6 +239,47 @@ describe("a link with a picture", () => {
       expect([...files.present]).toEqual([]);
     },
   );
+
+  test("is not sent again for its picture when a push has sent it while the app was closed", async () => {
+    const files = new TestFiles();
+    const { engine, db } = testEngine(files.services);
+    const id = sendLink(engine, files);
+    db.delete(outbox).run();
+    db.update(messages).set({ status: "sent" }).run();
+    const transport = new TestTransport("open");
+    const { engine: later } = testEngine({ ...files.services, db, transport });
+    later.start();
+    await settled();
+    expect([transport.requests, files.uploaded, [...files.present]]).toEqual([[], [], []]);
+    expect(previewOf(messageIn(db, id).content)?.image).toBeUndefined();
+  });
+
+  test("keeps its picture while the phone is put away without a network", async () => {
+    const files = new TestFiles();
+    const [clock, transport] = [new TestClock(), new TestTransport("closed")];
+    let isReachable = false;
+    const sent: OpaqueContent[] = [];
+    const overNetwork = <Answer>(work: () => Answer) => {
+      if (!isReachable) throw new ApiError(0, "network", "Could not reach the server");
+      return work();
+    };
+    const { engine } = testEngine({
+      ...{ transport, clock, ...files.services, appActive: () => isReachable },
+      uploadFile: async (...upload) => overNetwork(() => files.services.uploadFile!(...upload)),
+      restSend: async ({ content }) => {
+        overNetwork(() => sent.push(content));
+        return { seq: 1, createdAt: "" };
+      },
+    });
+    engine.start();
+    sendLink(engine, files);
+    await clock.advance(60_000);
+    isReachable = true;
+    transport.become("open");
+    transport.receive({ type: "sync.done" });
+    await clock.advance(100);
+    expect(sent.map((content) => previewOf(content)?.image)).toEqual([expect.anything()]);
+  });
 });
 
 test("a file that could not be uploaded goes as soon as the connection is back", async () => {

@@ -20,6 +20,12 @@ export const NEVER_RETRY_AT = 8_640_000_000_000_000;
 const MIN_TIMER_MS = 50;
 const FIRST_RETRY_MS = 2000;
 const MAX_RETRY_MS = 60_000;
+const THUMB_MIME = "image/jpeg";
+/** A file as it was before its upload. */
+const UNSEALED = {
+  ...{ key: undefined, nonce: undefined },
+  ...{ thumbBlobId: undefined, thumbKey: undefined, thumbNonce: undefined },
+};
 /** Of the progress that people see. */
 const ENCODING_SHARE = 0.3;
 
@@ -33,6 +39,8 @@ type Road = "small files" | "large files";
  */
 export class UploadQueue {
   private readonly running = new Set<Road>();
+  /** Once each: what is refused all the same stays so. */
+  private readonly broughtAgain = new Set<string>();
   private retryTimer: Timer | null = null;
 
   constructor(private readonly context: SyncContext) {}
@@ -72,6 +80,34 @@ export class UploadQueue {
       return dropped;
     });
     for (const uri of uploads.flatMap(filesOf)) releaseFile(uri);
+  }
+
+  /** A service that went back has lost the files of a message, too. They go once more, as far as they are kept here. */
+  uploadAgain(messageId: string) {
+    const { db, stageOpened } = this.context;
+    const message = messageOf(db, messageId);
+    if (!message || isGone(message) || isViewOnce(message.kind) || this.broughtAgain.has(messageId)) return;
+    this.broughtAgain.add(messageId);
+    const files = attachmentsOf(message.content);
+    const uris = stageOpened(files);
+    if (files.length === 0 || !uris) return;
+    const uploads = files.map((file, index) => {
+      const { blobId: id, mime, thumbBlobId, width = 0, height = 0 } = file;
+      const [thumbUri] = (thumbBlobId && stageOpened([{ blobId: thumbBlobId, mime: THUMB_MIME }])) || [];
+      const thumb = thumbUri ? { uri: thumbUri, mime: THUMB_MIME, width, height } : null;
+      const uri = uris[index]!;
+      const spec = { uri, mime, purpose: "attachment" as const, thumb };
+      return { id, messageId, mime, localUri: uri, createdAt: message.clientTs, spec };
+    });
+    const attachments = files.map((file, index) => ({ ...file, ...UNSEALED, localUri: uris[index] }));
+    db.transaction((tx) => {
+      tx.update(messages)
+        .set({ status: "pending", content: { ...message.content, attachments } })
+        .where(eq(messages.id, messageId))
+        .run();
+      tx.insert(pendingUploads).values(uploads).run();
+    });
+    void this.processUploads();
   }
 
   /** Ends the waiting for a retry. An upload on its way sees by itself that the engine has stopped. */
@@ -143,6 +179,10 @@ export class UploadQueue {
     if (!message || isGone(message)) {
       db.delete(pendingUploads).where(eq(pendingUploads.id, upload.id)).run();
       for (const uri of filesOf(upload)) releaseFile(uri);
+      return true;
+    }
+    if (message.status === "sent") {
+      this.giveUpPicture(message.id); // the text has left without it while the app was closed
       return true;
     }
     if (!fileExists(upload.localUri)) {
@@ -224,7 +264,7 @@ export class UploadQueue {
   /** By the message's own time: what was written after it may be waiting already. */
   private maybeSendAfterUploads(tx: Transaction, messageId: string) {
     const message = messageOf(tx, messageId);
-    if (!message || isGone(message) || hasUploads(tx, messageId)) return;
+    if (message?.status !== "pending" || isGone(message) || hasUploads(tx, messageId)) return;
     if (!updateSend(tx, message, { nextAttemptAt: 0 })) enqueueSend(tx, message, { isLate: true });
   }
 

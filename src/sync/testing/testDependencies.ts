@@ -30,6 +30,7 @@ const standIns: Omit<SyncDependencies, Given> = {
   sealFile: () => Promise.reject(new Error("There are no files here")),
   makeThumb: async () => null,
   keepOpened() {},
+  stageOpened: () => null,
   forgetMedia() {},
   sweepViewOnce: () => [],
 
