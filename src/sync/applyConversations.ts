@@ -3,11 +3,11 @@ import { noteReaders } from "../crypto/readers";
 import { oneOf } from "../db/batches";
 import type { AppDatabase } from "../db/handle";
 import type { ConversationMember } from "../db/peopleQueries";
-import { conversationMembers, conversations, pins } from "../db/schema/chats";
+import { conversationMembers, conversations, messages, pins } from "../db/schema/chats";
 import { outbox } from "../db/schema/queues";
 import { writeRows } from "../db/writeRows";
 import type { ConversationEvent } from "../model/events";
-import type { ConversationView, MemberView } from "../model/views";
+import type { ConversationView, MemberView, MessageView } from "../model/views";
 import type { SyncAccount } from "./account";
 import { upsertMessages } from "./applyMessages";
 import { replacePlans } from "./applyPlans";
@@ -41,6 +41,10 @@ export function applyConversationViews(db: AppDatabase, told: ConversationView[]
   const write = (tx: AppDatabase) => {
     const now = account.now();
     const views = withStoredPeople(tx, told);
+    const lastMessages = newsAmong(
+      tx,
+      views.flatMap(({ lastMessage }) => lastMessage ?? []),
+    );
     writeChats(tx, views, account.meId, now);
     applyMarks(tx, views, account);
     writeMembers(tx, views, now);
@@ -49,14 +53,31 @@ export function applyConversationViews(db: AppDatabase, told: ConversationView[]
     replacePlans(tx, idsOf(views), plans);
 
     // It comes without its reactions, so it doesn't count for `oldestSeq`: the first page of history has it again.
-    upsertMessages(
-      tx,
-      views.flatMap(({ lastMessage }) => lastMessage ?? []),
-      account,
-    );
+    upsertMessages(tx, lastMessages, account);
   };
   account.heldChanges.restoredOnFailure(() => db.transaction(write));
   for (const { id } of told) account.chatWatchers.get(id)?.();
+}
+
+/**
+ * Without those that this phone should have had already, just so: there the service went back to an older state. Their
+ * page of history is still to come. Stored before, they would hide what else has changed its place.
+ */
+function newsAmong(db: AppDatabase, list: MessageView[]): MessageView[] {
+  const { id, serverTs } = messages;
+  const ids = list.map((message) => message.id);
+  const stored = db.select({ id, serverTs }).from(messages).where(oneOf(id, ids)).all();
+  const times = new Map(stored.map((message) => [message.id, message.serverTs]));
+  const chatIds = list.map(({ conversationId }) => conversationId);
+  const rows = db.select().from(conversations).where(oneOf(conversations.id, chatIds)).all();
+  const chats = new Map(rows.map((chat) => [chat.id, chat]));
+  return list.filter(({ id, conversationId, seq, createdAt }) => {
+    const time = times.get(id);
+    if (time !== undefined) return time === null || time === msOrNull(createdAt);
+    const chat = chats.get(conversationId);
+    if (!chat || seq > chat.cursorSeq) return true;
+    return !chat.historyComplete && seq < (chat.oldestSeq ?? Number.POSITIVE_INFINITY);
+  });
 }
 
 /** For the event that brought this account into a chat which wasn't stored yet: only its notice is missing. */

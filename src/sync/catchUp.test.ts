@@ -209,9 +209,10 @@ describe("after a connection opens", () => {
       fetchHistory: async () => history(message(98, { senderId: ME })),
     });
     const own = { senderId: ME };
+    const preview = { url: "https://example.org", image: { blobId: CHAT, mime: "image/jpeg", size: 1 } };
     transport.receive(page([said(98, own), said(99, own), said(100), said(101, own)]));
     await settled();
-    engine.editMessage(message(99).id, { type: "text", text: "Edited" });
+    engine.editMessage(message(99).id, { type: "text", text: "Edited", preview });
     await settled();
     engine.deleteMessage(message(101).id);
     await settled();
@@ -221,9 +222,10 @@ describe("after a connection opens", () => {
     transport.become("open");
     transport.receive(snapshot([view(98)]));
     await settled();
-    expect(transport.requests).toMatchObject([
-      { type: "message.send", id: message(99).id, content: { text: "Edited" } },
-    ]);
+    expect(transport.requests).toMatchObject([{ type: "message.send", id: message(99).id }]);
+    // The service has lost the picture too, and would refuse the text for it.
+    const content = { type: "text", text: "Edited", preview: { url: preview.url } };
+    expect(transport.requests.map((frame) => "content" in frame && frame.content)).toEqual([content]);
     expect(queued()).toEqual([]);
   });
 
@@ -331,6 +333,17 @@ describe("after a connection opens", () => {
     expect(stored(db)).toMatchObject({ cursorSeq: 4, historyComplete: true });
     expect(transport.requests).toEqual([]);
     expect(db.select().from(messages).where(eq(messages.status, "sent")).all()).toHaveLength(4);
+  });
+
+  test("a last message under a number that stood for another one tells that those before it are lost", async () => {
+    const last = message(2, { id: message(3).id });
+    const { transport } = started({ fetchHistory: async () => ({ ...history(last), hasMore: false }) });
+    transport.receive(page([said(1, { senderId: ME }), said(2)]));
+    await settled();
+    transport.receive(snapshot([{ ...view(2), lastMessage: last }]));
+    transport.receive(page([], { resync: true }));
+    await settled();
+    expect(transport.requests).toMatchObject([{ type: "message.send", id: message(1).id }]);
   });
 
   test("a phone that was just signed in counts all that is unread", async () => {

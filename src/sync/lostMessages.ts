@@ -6,6 +6,7 @@ import type { HistoryPage } from "../foundation/endpoints";
 import type { SyncAccount } from "./account";
 import { isMissed, missBefore } from "./missedHistory";
 import { sendAgain } from "./sendAgain";
+import { msOrNull } from "./times";
 
 /**
  * Finds what the service has lost while a chat that started afresh is paged in: own messages that should stand on the
@@ -27,30 +28,27 @@ export function findLost(
   );
   const upToSeq = chat.oldestSeq === null ? chat.cursorSeq : chat.oldestSeq - 1;
   const [first] = page.messages;
-  const { id, seq } = messages;
+  const { id, seq, serverTs } = messages;
+  // One that the service got again has another time, whatever its number.
+  const there = new Map(page.messages.map((message) => [message.id, message]));
+  const isInPlace = (message: { id: string; seq: number | null; serverTs: number | null }) => {
+    const told = there.get(message.id);
+    return told?.seq === message.seq && msOrNull(told?.createdAt) === message.serverTs;
+  };
+  const storedFirst = first && tx.select({ id, seq, serverTs }).from(messages).where(eq(id, first.id)).get();
   // The last message by itself says nothing: the snapshot has just brought it.
-  const isFirstAsBefore =
-    page.messages.length > 1 &&
-    tx
-      .select({ id })
-      .from(messages)
-      .where(and(eq(id, first!.id), eq(seq, first!.seq)))
-      .get() !== undefined;
+  const isFirstAsBefore = page.messages.length > 1 && storedFirst !== undefined && isInPlace(storedFirst);
   // The last page tells of all that is older, too. But what stood below a message that is still in its place was not
   // lost with a state of the service: it keeps nothing that old.
   const fromSeq = page.hasMore || isFirstAsBefore ? (first?.seq ?? 0) : 0;
   const stored = tx
-    .select({ id, seq })
+    .select({ id, seq, serverTs })
     .from(messages)
     .where(and(isOfChat, between(seq, fromSeq, upToSeq)))
     .all();
-  const numbers = new Map(page.messages.map((message) => [message.id, message.seq]));
-  const isAsBefore =
-    stored.some((message) => message.id === first?.id) &&
-    stored.every((message) => numbers.get(message.id) === message.seq);
-  if (isAsBefore) return;
+  if (stored.some((message) => message.id === first?.id) && stored.every(isInPlace)) return;
 
-  const isThere = oneOf(id, [...numbers.keys()]);
+  const isThere = oneOf(id, [...there.keys()]);
   sendAgain(tx, and(isOfChat, between(seq, fromSeq, upToSeq), not(isThere)), account);
   // A phone that has nothing older lacks nothing in between.
   const older = tx

@@ -6,6 +6,7 @@ import { outbox } from "../db/schema/queues";
 import type { SyncAccount } from "./account";
 import { isEditOf } from "./applyEdits";
 import { enqueueSend } from "./enqueueSend";
+import { needsNoFiles, withoutPicture } from "./placeholders";
 
 /**
  * Of these messages, which the service has lost, the person's own: who was away never got them. One that has come to
@@ -36,7 +37,12 @@ export function sendAgain(tx: Transaction, isLost: SQL | undefined, account: Syn
   for (const message of lost) {
     // It goes as it reads now. By itself, an edit of what the service doesn't have would be refused and undone.
     tx.delete(outbox).where(isEditOf(message.id)).run();
-    enqueueSend(tx, message, { isLate: true });
+    // The picture of a link came just before its text, so it is lost as well.
+    const content = withoutPicture(message.content);
+    if (needsNoFiles(message.content)) {
+      tx.update(messages).set({ content }).where(eq(messages.id, message.id)).run();
+    }
+    enqueueSend(tx, { ...message, content }, { isLate: true });
   }
   account.hasQueued ||= lost.length > 0;
 }

@@ -24,6 +24,9 @@ export function startAfresh(
 ) {
   account.heldChanges.forget(conversationId);
   db.transaction((tx) => {
+    // Keys that waited at the service for others are lost with its state. Without new ones, these people could read
+    // nothing of what follows until this phone answers them.
+    account.e2ee.retireOwnKeys(tx, conversationId);
     if (view && wentBack) takeBack(tx, view, account);
     noteMissed(tx, conversationId);
     noteOutdatedPlans(tx, conversationId, wentBack);
