@@ -178,6 +178,11 @@ export class App {
     return {
       fileExists: (uri) => files.has(uri),
       releaseFile: (uri) => void (this.isAlive && files.delete(uri)),
+      keepOpened: (blobId, _, uri) => void files.set(`opened/${blobId}`, files.get(uri)!),
+      stageOpened: (blobs) => {
+        const places = blobs.map(({ blobId }) => `opened/${blobId}`);
+        return places.every((place) => files.has(place)) ? places : null;
+      },
       sealFile: async (uri, name) => {
         const plain = files.get(uri)!;
         const seal = newFileSeal();

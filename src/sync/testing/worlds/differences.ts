@@ -37,8 +37,10 @@ export function differences(world: World): string[] {
       }
       const hasOtherPhone = phones.some((other) => other !== phone && other.userId === phone.userId);
       const shown = seenOn(phone, chat);
-      // A message can't be sent any more when the service forgot a file that was already there.
-      for (const { id, files } of shown) if (files.some((file) => forgotten.has(file))) forgotten.add(id);
+      // A message can't be sent any more when the service forgot a file that was already there. Its phone keeps those
+      // that it has sealed.
+      const isLost = (file: string) => !world.isSealed && forgotten.has(file);
+      for (const { id, files } of shown) if (files.some(isLost)) forgotten.add(id);
       // What was cleared stays so here, and what was shared with a newcomer too, when the service forgets it.
       const isCleared = ({ id }: Seen) => restores > 0 && getMessage(phone.app!.db, id)?.hiddenLocally;
       const told = toldTo(world, phone, chat).filter((message) => !isCleared(message));
@@ -66,7 +68,12 @@ export function differences(world: World): string[] {
       );
     }
   }
-  found.push(...lostDeeds(people, truth, forgotten, restores));
+  // Corrections and deletions that the service forgot go again from the phone that made them. In a chat that somebody
+  // left and is in again, that could show them old words.
+  const hasReturned = "leave chat" in world.tally.counts;
+  const goesAgain = (id: string, { phone }: Deed) =>
+    !hasReturned && phone !== null && getMessage(phone.app!.db, id)?.hiddenLocally === false;
+  found.push(...lostDeeds(people, truth, forgotten, restores, goesAgain));
   // What was lost and sent again comes after what was written meanwhile.
   return restores > 0 ? found : [...found, ...turnedRound(people, truth)];
 }
@@ -103,15 +110,22 @@ function compare(
   return found;
 }
 
-/** What was done last and is not to be seen, although the service never went back since. */
-function lostDeeds(people: People, truth: Truth, forgotten: Set<string>, restores: number): string[] {
+/** What was done last and is not to be seen. When the service went back since, some of it may be lost. */
+function lostDeeds(
+  people: People,
+  truth: Truth,
+  forgotten: Set<string>,
+  restores: number,
+  goesAgain: (id: string, deed: Deed) => boolean,
+): string[] {
   const found: string[] = [];
   const check = (deeds: Map<string, Deed>, resultOf: (id: string, key: string) => string | undefined) => {
     for (const [key, deed] of deeds) {
       const id = key.split(" ")[0]!;
       // Also one that is back by now: its sender never knew that it had arrived.
       const isGone = truth.get(id)?.text === DELETED || forgotten.has(id) || people.deletions.has(id);
-      if (isGone || deed.phone === null || deed.result === null || deed.restores < restores) continue;
+      const mayBeLost = deed.restores < restores && !(deeds === people.texts && goesAgain(id, deed));
+      if (isGone || deed.phone === null || deed.result === null || mayBeLost) continue;
       const result = resultOf(id, key) ?? "nothing";
       if (result !== deed.result) found.push(`${key}: "${deed.result}" has become "${result}"`);
     }
@@ -126,7 +140,7 @@ function lostDeeds(people: People, truth: Truth, forgotten: Set<string>, restore
   });
   for (const [id, deed] of people.deletions) {
     const text = truth.get(id)?.text ?? DELETED; // it may never have left the phone
-    const isSure = deed.result !== null && deed.restores === restores;
+    const isSure = deed.result !== null && (deed.restores === restores || goesAgain(id, deed));
     if (isSure && text !== DELETED) found.push(`${id} was deleted and says "${text}"`);
   }
   return found;

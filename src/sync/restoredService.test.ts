@@ -1,0 +1,109 @@
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { listMessages } from "../db/messageQueries";
+import { openDatabase } from "../db/openDatabase";
+import { newPicture } from "./testing/worlds/People";
+import type { Phone } from "./testing/worlds/Phone";
+import { SeededRandom } from "./testing/worlds/SeededRandom";
+import { EVERYTHING } from "./testing/worlds/seen";
+import { simulate } from "./testing/worlds/simulated/simulate";
+import { World } from "./testing/worlds/World";
+
+let folder: string;
+let world: World;
+let giveTimeBack: () => void;
+let ana: Phone;
+let ben: Phone;
+
+/** Everybody has keys and has met, and the service's state is kept. */
+beforeEach(async () => {
+  folder = mkdtempSync(join(tmpdir(), "restored-"));
+  openDatabase(World.emptyDatabaseIn(folder)).close();
+  const chance = new SeededRandom(1);
+  const { giveTimeBack: end, ...setting } = simulate(1, chance);
+  giveTimeBack = end;
+  setting.network.isTroubled = false;
+  world = new World(setting, chance, folder, { isSealed: true, hasTablet: false, disappears: false });
+  for (const phone of world.phones) world.start(phone);
+  [ana, ben] = world.phones as [Phone, Phone];
+  await seconds(20);
+});
+
+afterEach(async () => {
+  await world.end();
+  giveTimeBack();
+  rmSync(folder, { recursive: true });
+});
+
+const seconds = (count: number) => world.setting.clock.advance(count * 1000);
+
+function leave({ app }: Phone) {
+  app!.line.isOffline = true;
+  app!.line.cut(0);
+}
+
+async function comeBack({ app }: Phone) {
+  app!.line.isOffline = false;
+  await seconds(60);
+}
+
+/** To what was kept last. */
+async function restore() {
+  world.goBack();
+  for (const { app } of world.phones) app!.line.cut(0);
+  await seconds(60);
+}
+
+function write(phone: Phone, text: string): string {
+  const [conversationId] = world.chatsOf(phone) as [string];
+  return phone.app!.engine.sendMessage({ conversationId, kind: "text", content: { type: "text", text } });
+}
+
+function shownOn(phone: Phone): string[] {
+  const [chat] = world.chatsOf(phone) as [string];
+  return listMessages(phone.app!.db, chat, EVERYTHING)
+    .filter(({ message }) => message.kind !== "system")
+    .map(({ message: { status, undecryptable, content } }) =>
+      undecryptable ? "can't be read" : `${content.text ?? content.caption} (${status})`,
+    );
+}
+
+test("words that a restored service lost open for who was away, also once their writer is gone", async () => {
+  world.goBack();
+  leave(ben);
+  write(ana, "Hello"); // with a new key, which waits for Ben at the service
+  await seconds(20);
+  await restore();
+  leave(ana);
+  await comeBack(ben);
+  expect(shownOn(ben)).toEqual(["Hello (sent)"]);
+});
+
+test("what was corrected stays so when the service has gone back to before that", async () => {
+  const id = write(ana, "Meet at 5");
+  write(ana, "Bring cake");
+  await seconds(20);
+  world.goBack();
+  ana.app!.engine.editMessage(id, { type: "text", text: "Meet at 6" });
+  await seconds(20);
+  await restore();
+  for (const phone of [ana, ben]) {
+    expect(shownOn(phone)).toEqual(["Bring cake (sent)", "Meet at 6 (sent)"]);
+  }
+});
+
+test("a photo that a restored service lost with its message is uploaded again", async () => {
+  world.goBack();
+  leave(ben);
+  const [conversationId] = world.chatsOf(ana) as [string];
+  const { file, attachment } = newPicture(ana, "looks");
+  const content = { type: "image", caption: "Cake", attachments: [file] };
+  const message = { conversationId, kind: "image" as const, content, attachments: [attachment] };
+  ana.app!.engine.sendMessage(message);
+  await seconds(20);
+  await restore();
+  await comeBack(ben);
+  for (const phone of [ana, ben]) expect(shownOn(phone)).toEqual(["Cake (sent)"]);
+});
