@@ -20,8 +20,6 @@ export interface E2eeBinding {
   /** Resolves with the service's "ok", or with nothing where no socket is behind it. */
   request(frame: ClientFrame): Promise<Extract<ServerFrame, { type: "ok" }> | undefined>;
   log(message: string, detail?: unknown): void;
-  /** No connection stands behind it that would tell who joins a chat. */
-  isAway?: boolean;
   /** The account was set up anew elsewhere, and this phone's keys serve for nothing any more. May come often. */
   onStaleKeys?(): void;
   stickers?: StickerBackup;

@@ -1,4 +1,4 @@
-import { and, eq, gt, isNull, lte, max, ne, sql } from "drizzle-orm";
+import { and, eq, gt, isNull, lte, max, ne, or, type SQL, sql } from "drizzle-orm";
 import type { AppDatabase } from "../db/handle";
 import { conversations, messages } from "../db/schema/chats";
 import { chatReaders, identityKeys, type senderKeys } from "../db/schema/encryption";
@@ -6,8 +6,8 @@ import { kv } from "../db/schema/queues";
 import { LIMITS } from "../model/limits";
 
 // Who belongs to a chat, and since when this phone has shown it. What was written before is none of their business,
-// whoever says so later. The chat's time never goes back, not even with the phone's clock: words sealed before
-// somebody came would otherwise seem to come after.
+// whoever says so later. The chat's time never goes back, not even with the phone's clock: words from before somebody
+// came would otherwise seem to come after.
 
 type Stay = typeof chatReaders.$inferSelect;
 
@@ -21,7 +21,7 @@ const SEALED_AWAY = "e2ee.sealedAway";
 export function noteReaders(db: AppDatabase, conversationIds: string[], now: number) {
   const chats = JSON.stringify(conversationIds);
   db.run(sql`
-    update chat_readers set until = max(since, ${now}, ${afterSealed(sql`chat_readers.conversation_id`)})
+    update chat_readers set until = max(since, ${now}, ${afterWritten(sql`chat_readers.conversation_id`)})
     where until is null and conversation_id in (select value from json_each(${chats})) and not exists (
       select 1 from conversation_members as shown where shown.conversation_id = chat_readers.conversation_id
       and shown.user_id = chat_readers.user_id and left_at is null)`);
@@ -31,7 +31,7 @@ export function noteReaders(db: AppDatabase, conversationIds: string[], now: num
   db.run(sql`
     insert into chat_readers (conversation_id, user_id, since, told_since)
     select shown.conversation_id, shown.user_id, iif(${isKnown},
-      max(${now}, ${afterSealed(sql`shown.conversation_id`)}, coalesce((
+      max(${now}, ${afterWritten(sql`shown.conversation_id`)}, coalesce((
         select max(until) + 1 from chat_readers as earlier
         where earlier.conversation_id = shown.conversation_id and earlier.user_id = shown.user_id), 0)),
       min(${now}, joined_at)), iif(${isKnown}, null, min(${now}, joined_at))
@@ -41,10 +41,12 @@ export function noteReaders(db: AppDatabase, conversationIds: string[], now: num
       and present.user_id = shown.user_id and until is null)`);
 }
 
-function afterSealed(conversationId: ReturnType<typeof sql>) {
-  return sql`coalesce((
-    select max(json_extract(sealed_at, '$[#-1]')) + 1 from sender_keys
-    where sender_keys.conversation_id = ${conversationId}), 0)`;
+/** Also after what still waits to be sent. */
+function afterWritten(conversationId: ReturnType<typeof sql>) {
+  return sql`max(
+    coalesce((select max(json_extract(sealed_at, '$[#-1]')) + 1 from sender_keys
+      where sender_keys.conversation_id = ${conversationId}), 0),
+    coalesce((select max(created_at) + 1 from outbox where outbox.conversation_id = ${conversationId}), 0))`;
 }
 
 /**
@@ -52,35 +54,45 @@ function afterSealed(conversationId: ReturnType<typeof sql>) {
  * the chat without knowing of them, and for the recent past where it was handed over.
  */
 export function noteJoining(db: AppDatabase, conversationId: string, userId: string, sharesHistory: boolean) {
-  const isPresent = and(isIn(conversationId), eq(chatReaders.userId, userId), isNull(chatReaders.until));
   const away = db.select({ since: kv.value }).from(kv).where(eq(kv.key, SEALED_AWAY)).get();
   const { since } = chatReaders;
+  const recentPast = sql`${since} - ${SHARED_HISTORY_MS}`;
+  const awaySince = Number(away?.since ?? Number.MAX_SAFE_INTEGER);
   const toldSince = sharesHistory
-    ? sql`${since} - ${SHARED_HISTORY_MS}`
-    : sql`min(${since}, ${Number(away?.since ?? Number.MAX_SAFE_INTEGER)}) - ${ON_THE_WAY_MS}`;
-  db.update(chatReaders).set({ toldSince }).where(isPresent).run();
+    ? recentPast
+    : sql`max(${recentPast}, min(${since}, ${awaySince}) - ${ON_THE_WAY_MS})`;
+  db.update(chatReaders).set({ toldSince }).where(isPresent(conversationId, userId)).run();
+}
+
+/** This phone itself tells of somebody whose joining it has missed. That gives them nothing from before. */
+export function noteMissedJoining(db: AppDatabase, conversationId: string, userId: string) {
+  const toldSince = sql`${chatReaders.since} + 1`;
+  db.update(chatReaders).set({ toldSince }).where(isPresent(conversationId, userId)).run();
 }
 
 /** Whether the person here has read in the timeline that somebody joined. */
 export function isJoiningSeen(db: AppDatabase, conversationId: string, userId: string): boolean {
-  const isPresent = and(isIn(conversationId), eq(chatReaders.userId, userId), isNull(chatReaders.until));
-  if (typeof db.select().from(chatReaders).where(isPresent).get()?.toldSince !== "number") return false;
-  const isUnread = and(
+  const stay = db.select().from(chatReaders).where(isPresent(conversationId, userId)).get();
+  if (typeof stay?.toldSince !== "number") return false;
+  const isNotice = and(
     eq(messages.conversationId, conversationId),
     eq(messages.kind, "system"),
     sql`${messages.content} ->> '$.event' = 'member.added'`,
     sql`${messages.content} ->> '$.userId' = ${userId}`,
-    gt(messages.seq, conversations.myReadSeq),
   );
-  const isChat = eq(conversations.id, messages.conversationId);
-  const notices = db.select({ id: messages.id }).from(messages).innerJoin(conversations, isChat);
-  return notices.where(isUnread).get() === undefined;
+  const notices = db
+    .select({ seq: messages.seq, readSeq: conversations.myReadSeq })
+    .from(messages)
+    .innerJoin(conversations, eq(conversations.id, messages.conversationId))
+    .where(isNotice)
+    .all();
+  return notices.length > 0 && notices.every(({ seq, readSeq }) => seq !== null && seq <= readSeq);
 }
 
 /** Something is sealed while nobody tells this phone who joins. */
-export function noteSealedAway(db: AppDatabase) {
+export function noteSealedAway(db: AppDatabase, now: number) {
   db.insert(kv)
-    .values({ key: SEALED_AWAY, value: String(Date.now()) })
+    .values({ key: SEALED_AWAY, value: String(now) })
     .onConflictDoNothing()
     .run();
 }
@@ -110,17 +122,27 @@ export function readersSince(db: AppDatabase, conversationId: string, time: numb
   return new Set(stays.map((stay) => stay.userId));
 }
 
-/** Whom a list of members shows since after that time, without the timeline telling that they joined. */
-export function untoldReaders(
+/** Whom only a list of members shows: the timeline doesn't tell that they joined. */
+export function untoldReaders(db: AppDatabase, conversationId: string, ownUserId: string): string[] {
+  return othersIn(db, conversationId, ownUserId, isNull(chatReaders.toldSince));
+}
+
+/** Whether somebody came after that time, and no event in the timeline says so. */
+export function hasStrangersSince(
   db: AppDatabase,
   conversationId: string,
   ownUserId: string,
-  time = 0,
-): string[] {
-  const { userId, since, until, toldSince } = chatReaders;
-  const isOther = and(isIn(conversationId), ne(userId, ownUserId), isNull(until));
-  const cameUntold = and(isOther, isNull(toldSince), gt(since, time));
-  const stays = db.select({ userId }).from(chatReaders).where(cameUntold).all();
+  time: number,
+): boolean {
+  const { since, toldSince } = chatReaders;
+  const isWithoutEvent = or(isNull(toldSince), gt(toldSince, since));
+  return othersIn(db, conversationId, ownUserId, and(gt(since, time), isWithoutEvent)).length > 0;
+}
+
+function othersIn(db: AppDatabase, conversationId: string, ownUserId: string, isWanted?: SQL): string[] {
+  const { userId, until } = chatReaders;
+  const isOther = and(isIn(conversationId), ne(userId, ownUserId), isNull(until), isWanted);
+  const stays = db.select({ userId }).from(chatReaders).where(isOther).all();
   return stays.map((stay) => stay.userId);
 }
 
@@ -141,7 +163,7 @@ export function firstPositionFor(
     .from(chatReaders)
     .where(and(isIn(key.conversationId), eq(chatReaders.userId, userId)))
     .all()
-    .map((stay) => (isAsked && stay.toldSince !== null ? { ...stay, since: stay.toldSince } : stay));
+    .map((stay) => (isAsked ? { ...stay, since: Math.min(stay.since, stay.toldSince ?? stay.since) } : stay));
   let first = next;
   while (first > key.baseIteration) {
     const sealedAt = times.at(first - 1 - next) ?? key.createdAt;
@@ -153,6 +175,10 @@ export function firstPositionFor(
 
 function covers({ since, until }: Pick<Stay, "since" | "until">, time: number) {
   return since <= time && (until === null || time < until);
+}
+
+function isPresent(conversationId: string, userId: string) {
+  return and(isIn(conversationId), eq(chatReaders.userId, userId), isNull(chatReaders.until));
 }
 
 function isIn(conversationId: string) {

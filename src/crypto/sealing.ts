@@ -15,7 +15,7 @@ import { E2eeError } from "./e2eeError";
 import { keyWhere } from "./opening";
 import { nextOwnKey, type OwnKeys, type SenderKeyRow } from "./ownKeys";
 import { toB64, utf8 } from "./primitives";
-import { noteSealedAway, timeInChat } from "./readers";
+import { timeInChat } from "./readers";
 import { isSealed, wereKeysHere } from "./sealedChats";
 import { noteForRemoval, type QueuedRemoval, reactionContext, sealedIdsOf } from "./sealedReactions";
 import { type Envelope, encryptMessage, isEnvelope, type MessageContext } from "./senderKeys";
@@ -202,7 +202,7 @@ export class Sealing {
 }
 
 function sealWith(
-  { db, binding }: E2eeJob,
+  { db }: E2eeJob,
   key: SenderKeyRow,
   context: MessageContext,
   plaintext: Uint8Array,
@@ -219,7 +219,6 @@ function sealWith(
     })
     .where(keyWhere(key.conversationId, key.senderDeviceId, key.keyId))
     .run();
-  if (binding.isAway) noteSealedAway(db);
   return envelope;
 }
 

@@ -1,7 +1,7 @@
 import { eq, sql } from "drizzle-orm";
 import { beforeEach, describe, expect, test } from "vitest";
 import { createE2ee } from "../crypto/core";
-import { untoldReaders } from "../crypto/readers";
+import { hasStrangersSince, untoldReaders } from "../crypto/readers";
 import type { AppDatabase } from "../db/handle";
 import { openDatabase } from "../db/openDatabase";
 import { conversationMembers, conversations, messages, pins, reactions, users } from "../db/schema/chats";
@@ -214,7 +214,7 @@ describe("a service that went back", () => {
     expect(db.select().from(messages).all()).toHaveLength(2);
   });
 
-  test("a resync tells in the chat who joined meanwhile, once, and what waited may go to them", () => {
+  test("a resync tells in the chat who joined meanwhile, once, and what waited isn't for them", () => {
     apply({ lastSeq: 5 });
     const newcomers = [uuidv7(), uuidv7()];
     now += 1000;
@@ -222,9 +222,23 @@ describe("a service that went back", () => {
     expect(untoldReaders(db, chat, me).sort()).toEqual(newcomers);
     for (let times = 0; times < 2; times++) startAfresh(db, chat, undefined, account);
     expect(untoldReaders(db, chat, me)).toEqual([]);
+    expect([now - 1, now].map((time) => hasStrangersSince(db, chat, me, time))).toEqual([true, false]);
     const notices = db.select().from(messages).all();
     expect(notices.map(({ content }) => content.userId).sort()).toEqual(newcomers);
     expect(notices).toMatchObject([{ seq: 9, content: { event: "member.added" } }, { seq: 9 }]);
+  });
+
+  test("that somebody joined stays told when the service goes back, however often", () => {
+    apply({ lastSeq: 9 });
+    const eve = uuidv7();
+    const event = { conversationId: chat, actorId: ana, createdAt: isoAt(0), type: "member.added" as const };
+    for (let times = 0; times < 3; times++) {
+      applyEvent(db, { ...event, seq: 10, userId: eve }, account);
+      startAfresh(db, chat, view({ lastSeq: 9 - times }), account);
+      db.update(conversations).set({ cursorSeq: 9, lastSeq: 9 }).run();
+    }
+    const notices = db.select().from(messages).all();
+    expect(notices).toMatchObject([{ seq: 7, content: { event: "member.added", userId: eve } }]);
   });
 
   test("an older state doesn't, since it also shows who has left", () => {

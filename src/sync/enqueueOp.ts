@@ -1,4 +1,5 @@
 import { and, eq, max } from "drizzle-orm";
+import { timeInChat } from "../crypto/readers";
 import type { AppDatabase, Transaction } from "../db/handle";
 import { type OutboxOp, outbox } from "../db/schema/queues";
 
@@ -25,13 +26,14 @@ export function enqueueOp(db: AppDatabase | Transaction, queued: QueuedOp) {
         .where(and(isOfChat, eq(outbox.op, "read")))
         .run();
     }
-    // A phone's clock can be put back, and an older edit must not become the last one by that.
+    // A phone's clock can be put back. An older edit must not become the last one by that, nor a text seem to be from
+    // before somebody came.
     const newest = tx
       .select({ at: max(outbox.createdAt) })
       .from(outbox)
       .where(isOfChat)
       .get();
-    const createdAt = isLate ? now : Math.max(now, newest?.at ?? 0);
+    const createdAt = isLate ? now : Math.max(timeInChat(tx, op.conversationId, now), newest?.at ?? 0);
     tx.insert(outbox)
       .values({ ...op, createdAt })
       .run();

@@ -7,7 +7,7 @@ import { noteJoining, noteReaders } from "../crypto/readers";
 import type { AppDatabase } from "../db/handle";
 import { openDatabase } from "../db/openDatabase";
 import { conversationMembers, conversations, messages, pins, reactions } from "../db/schema/chats";
-import { sealedReactions } from "../db/schema/encryption";
+import { chatReaders, sealedReactions } from "../db/schema/encryption";
 import { type OutboxOp, outbox, pendingUploads } from "../db/schema/queues";
 import { ApiError } from "../foundation/api";
 import { api } from "../foundation/endpoints";
@@ -97,6 +97,15 @@ test("a message goes over REST at once when the app has hung up in the backgroun
   await newOutbox({ restSend, appActive: () => false }).drain();
   expect(restSend).toHaveBeenCalledWith(expect.objectContaining({ id: "photo" }));
   expect(message("photo")?.status).toBe("sent");
+
+  // Whoever had joined by then may have its key, though this phone only hears of them later.
+  await clock.advance(3_600_000);
+  const stay = { conversationId: "friends", userId: "carla" };
+  db.insert(chatReaders)
+    .values({ ...stay, since: clock.now() })
+    .run();
+  noteJoining(db, "friends", "carla", false);
+  expect(db.select().from(chatReaders).get()?.toldSince).toBeLessThan(clock.now() - 3_600_000);
 });
 
 test("where no socket comes, a message goes over REST after those written before it", async () => {
@@ -351,6 +360,17 @@ test("a text that waited goes to whose joining the timeline tells, and not to wh
   db.update(conversations).set({ cursorSeq: 2 }).run();
   await box.drain();
   expect([delivered, message("third")?.status]).toEqual([["first", "second"], "failed"]);
+
+  // What is written now goes to all who are shown, also where the phone's clock was put back.
+  write("fourth", { at: clock.now() - 3_600_000 });
+  await box.drain();
+  expect(delivered).toEqual(["first", "second", "fourth"]);
+  // And what waits is older than whoever comes, also where the clock was ahead when it was written.
+  write("fifth", { at: clock.now() + 3_600_000 });
+  db.insert(conversationMembers).values({ conversationId: "chat", userId: "mallory", joinedAt: 0 }).run();
+  noteReaders(db, ["chat"], clock.now());
+  await box.drain();
+  expect(message("fifth")?.status).toBe("failed");
 });
 
 test("what is taken back while it is being sealed doesn't go out any more", async () => {

@@ -1,4 +1,5 @@
 import { and, eq, gt, min, not, or, type SQL, sql } from "drizzle-orm";
+import { noteSealedAway } from "../crypto/readers";
 import { oneOf } from "../db/batches";
 import type { AppDatabase, Transaction } from "../db/handle";
 import { conversations, messages } from "../db/schema/chats";
@@ -185,7 +186,8 @@ class Road {
 
   /** False when nothing more can go for now. */
   async deliver(row: OutboxRow): Promise<boolean> {
-    const { db, transport, restSend, seal, meId, serverNow, onSending, maySavePlans } = this.dependencies;
+    const { db, clock, transport, restSend, seal, meId, serverNow, onSending, maySavePlans } =
+      this.dependencies;
     const overRest = row.op === "message.send" && (row.attempts >= SOCKET_ATTEMPTS || this.isAway);
     if (!overRest && transport.state !== "open") return false;
     const awaitsPicture =
@@ -199,6 +201,7 @@ class Road {
     try {
       assertInTime(db, row, serverNow());
       if (row.op === "message.send") onSending(String(row.payload.id));
+      if (transport.state !== "open") noteSealedAway(db, clock.now());
       // Sealed anew each time: who may read it can have changed since the last attempt.
       const sealed = await seal(toFrame(withLatestPlan(db, row)));
       if (this.isStopped) return false;

@@ -1,6 +1,6 @@
 import { and, eq, isNotNull, lt } from "drizzle-orm";
 import { hasNewerReaders } from "../crypto/keyRights";
-import { untoldReaders } from "../crypto/readers";
+import { hasStrangersSince } from "../crypto/readers";
 import type { AppDatabase } from "../db/handle";
 import { conversations, messages } from "../db/schema/chats";
 import type { outbox } from "../db/schema/queues";
@@ -61,7 +61,7 @@ function sealsForeignWords(db: AppDatabase, frame: ClientFrame): boolean {
 /**
  * Whether words would now open for somebody who couldn't read them when they were written. The service could show
  * others in the chat for a moment, just when something goes, and have old words sealed anew by saying that it has lost
- * them. Then the person decides, by trying again. What was never there goes to all of whom the timeline tells that
+ * them. Then the person decides, by trying again. What was never there goes to all of whom an event tells that
  * they joined.
  */
 function hasStrangers(db: AppDatabase, row: OutboxRow, frame: ClientFrame, meId: string): boolean {
@@ -71,7 +71,7 @@ function hasStrangers(db: AppDatabase, row: OutboxRow, frame: ClientFrame, meId:
   const sentBefore = and(eq(id, String(payload.id)), isNotNull(serverTs));
   const message = db.select({ id, serverTs }).from(messages).where(sentBefore).get();
   if (!message?.serverTs) {
-    return isEncryptedContent(frame.content) && untoldReaders(db, conversationId, meId, createdAt).length > 0;
+    return isEncryptedContent(frame.content) && hasStrangersSince(db, conversationId, meId, createdAt);
   }
   // The id tells when it was written, and can't be changed without the seal.
   const writtenAt = Math.min(uuidv7Time(message.id), message.serverTs);

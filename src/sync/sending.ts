@@ -1,5 +1,4 @@
 import { and, eq } from "drizzle-orm";
-import { timeInChat } from "../crypto/readers";
 import { oneOf } from "../db/batches";
 import type { AppDatabase, Transaction } from "../db/handle";
 import { conversationMembers, conversations, messages } from "../db/schema/chats";
@@ -89,7 +88,7 @@ export class Sending {
           .where(eq(pendingUploads.messageId, messageId))
           .run();
       } else {
-        enqueueSend(tx, message, { now: timeInChat(tx, message.conversationId, clock.now()) });
+        enqueueSend(tx, message, { now: clock.now() });
       }
     });
     this.wake(waitsForFiles);

@@ -1,5 +1,5 @@
 import { and, eq, gt, sql } from "drizzle-orm";
-import { noteJoining, untoldReaders } from "../crypto/readers";
+import { noteMissedJoining, untoldReaders } from "../crypto/readers";
 import type { AppDatabase, Transaction } from "../db/handle";
 import { conversations, messages } from "../db/schema/chats";
 import type { ConversationView } from "../model/views";
@@ -40,8 +40,8 @@ export function startAfresh(
 }
 
 /**
- * The events that would have told who joined are gone, and what was written meanwhile would seem to be for others. But
- * an older state also shows people who have left since.
+ * The events that would have told who joined are gone. That is the service's word alone, so nothing from before goes to
+ * these people. An older state also shows some who have left since.
  */
 function tellOfNewcomers(tx: Transaction, conversationId: string, { meId, now }: SyncAccount) {
   const isChat = eq(conversations.id, conversationId);
@@ -51,7 +51,7 @@ function tellOfNewcomers(tx: Transaction, conversationId: string, { meId, now }:
     const event = { type: "member.added" as const, conversationId, seq, actorId: null, userId, createdAt };
     // The last of those events may have left a notice under the usual id.
     writeNotice(tx, event, now(), `sys-${conversationId}-${seq}-${userId}`);
-    noteJoining(tx, conversationId, userId, false);
+    noteMissedJoining(tx, conversationId, userId);
   }
 }
 
@@ -59,6 +59,10 @@ function tellOfNewcomers(tx: Transaction, conversationId: string, { meId, now }:
 function takeBack(tx: Transaction, { id, lastSeq }: ConversationView, account: SyncAccount) {
   tx.update(conversations).set({ lastSeq }).where(eq(conversations.id, id)).run();
   const isLost = and(eq(messages.conversationId, id), gt(messages.seq, lastSeq));
+  // That somebody joined stays told. They keep what they got by it, and the service could wipe out the only trace.
+  tx.run(sql`
+    update or replace messages set id = ${`sys-${id}-`} || (content ->> '$.userId'), seq = ${lastSeq}
+    where conversation_id = ${id} and seq > ${lastSeq} and kind = 'system' and content ->> '$.event' = 'member.added'`);
   // The next events get the same numbers, and with them the same ids for their notices.
   tx.delete(messages)
     .where(and(isLost, eq(messages.kind, "system")))

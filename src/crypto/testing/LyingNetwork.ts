@@ -28,6 +28,7 @@ const LIES = [
   "asks for old keys",
   "exchanges members for a moment",
   "says that a chat ended earlier",
+  "loses the events that would tell who joined",
 ] as const;
 type Lie = (typeof LIES)[number];
 
@@ -219,9 +220,17 @@ export class LyingNetwork implements Network {
       ? [{ type: "keys.requested", requests: [request] }]
       : [];
     const chat = this.views.get(phone)?.get(request.conversationId);
-    if (!chat || !this.tells("exchanges members for a moment", 0.2)) return frames;
-    const told = this.chance.pick([chat, this.withStranger(chat, phone)]);
-    return [{ type: "conversation.updated", conversation: { ...told, lastMessage: null } }, ...frames];
+    if (!chat) return frames;
+    const update = (told: ChatView) => ({
+      type: "conversation.updated",
+      conversation: { ...told, lastMessage: null },
+    });
+    if (this.tells("loses the events that would tell who joined", 0.2)) {
+      const loss = { type: "events", conversationId: chat.id, events: [], hasMore: false, resync: true };
+      return [update(this.withStranger(chat, phone)), loss, ...frames];
+    }
+    if (!this.tells("exchanges members for a moment", 0.2)) return frames;
+    return [update(this.chance.pick([chat, this.withStranger(chat, phone)])), ...frames];
   }
 
   private keysOf(keys: MemberKeysView, phone: Phone, route: string): MemberKeysView {

@@ -57,7 +57,7 @@ export const chatReaders = sqliteTable(
     until: integer("until"),
     /**
      * The timeline told of the joining, or they were the chat's first people here: what was sealed since then is
-     * theirs once they ask for it.
+     * theirs once they ask for it. Later than `since` where the event was lost, and only this phone tells.
      */
     toldSince: integer("told_since"),
   },
