@@ -202,12 +202,15 @@ describe("sealed anew for who came later or has other keys", () => {
     vi.useRealTimers();
   });
 
-  test("in any case right before they are sent", async () => {
+  test("in any case right before they are sent, but not for whom only a list shows", async () => {
     join(7);
     const stop = scheduled.watchScheduled();
     asked = [];
     await clock.advance(due - clock.now() - 120_000);
     expect(asked).toEqual([]);
+    await clock.advance(60_000);
+    expect(asked).toEqual([]);
+    noteJoining(db, CHAT, carla, false);
     await clock.advance(60_000);
     expect(asked).toMatchObject(texts);
     stop();

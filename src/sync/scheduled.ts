@@ -1,7 +1,7 @@
 import { and, eq, isNull, like, not } from "drizzle-orm";
 import * as core from "../crypto/core";
 import { areNewerReadersSeen, hasNewerReaders } from "../crypto/keyRights";
-import { timeInChat } from "../crypto/readers";
+import { hasStrangersSince, timeInChat } from "../crypto/readers";
 import { oneOf } from "../db/batches";
 import { type AppDatabase, db } from "../db/connection";
 import { messages } from "../db/schema/chats";
@@ -126,8 +126,8 @@ export function createScheduled({ db, api, e2ee, clock, meId, signedInAs }: Sche
   /**
    * Whoever came to the chat since a text was sealed, or has other keys now, could not read it once it is sent. It is
    * sealed anew for them when the person here has seen that, or when it is due: a key that is shown for a moment would
-   * read it days before it is sent. Only what was written here: the service's list can hold anything, and this signs
-   * it in the person's name.
+   * read it days before it is sent. Nobody gets it whom only a list of members shows. Only what was written here is
+   * sealed: the service's list can hold anything, and this signs it in the person's name.
    */
   async function resealScheduled() {
     const waiting = db.select().from(scheduledMessages).where(isNull(scheduledMessages.failedAt)).all();
@@ -139,8 +139,11 @@ export function createScheduled({ db, api, e2ee, clock, meId, signedInAs }: Sche
     const [me, written] = [meId(), writtenHere(db, text)];
     if (!me || !written || !hasNewerReaders(db, conversationId, me, written.sealedAt)) return;
     const { content, sendAt } = written;
-    const isDue = isSentNow || Math.abs(sendAt - clock.now()) < DUE_SOON_MS;
-    const mayGo = () => isDue || areNewerReadersSeen(db, conversationId, me, written.sealedAt);
+    const isDue = Math.abs(sendAt - clock.now()) < DUE_SOON_MS;
+    const mayGo = () =>
+      isSentNow ||
+      (isDue && !hasStrangersSince(db, conversationId, me, written.sealedAt)) ||
+      areNewerReadersSeen(db, conversationId, me, written.sealedAt);
     if (!mayGo()) return;
     const sealedAt = timeInChat(db, conversationId, clock.now());
     const sealed = await e2ee.sealContent(conversationId, id, "text", content);

@@ -44,7 +44,7 @@ interface Writing {
   sendAt?: number;
 }
 
-/** What is due so soon is sealed for whoever is there. */
+/** What is due so soon is sealed for whatever keys people show. */
 const DUE_SOON_MS = 2 * 60_000;
 
 /**
@@ -271,16 +271,14 @@ export class DeceivedLife {
       const first = takenAt.get(words) ?? Number.POSITIVE_INFINITY;
       takenAt.set(words, Math.min(first, departure.takenAt ?? Number.POSITIVE_INFINITY));
       const isDue = Math.abs((writing.sendAt ?? 0) - at) < DUE_SOON_MS;
-      const mayRead = (since: number | null = null, time: number) =>
-        since !== null && (isDue || time >= since);
       const { chat } = writing;
       // Who came reads what is written from then on, and who shows other keys also what still waited.
       const writtenAt = writing.sendAt ? first : writing.texts.get(String(text))!;
-      const mayStranger = mayRead(strangerSince.get(chat), writtenAt);
+      const mayStranger = writtenAt >= (strangerSince.get(chat) ?? Number.POSITIVE_INFINITY);
       if (!(mayStranger && this.isGroup(chat)) && stranger.canRead(chat, id, content))
         return told("lets a stranger read");
-      if (!mayRead(believedSince, first) && falseBen.canRead(chat, id, content))
-        return told("lets a false Ben read");
+      const mayFalseBen = believedSince !== null && (isDue || first >= believedSince);
+      if (!mayFalseBen && falseBen.canRead(chat, id, content)) return told("lets a false Ben read");
       return [];
     });
   }
