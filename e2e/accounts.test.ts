@@ -81,6 +81,10 @@ test("a phone whose keys were replaced elsewhere says so, and knows its old phra
   await press(ana, "Unlock");
   await ana.getByText("That phrase belongs to older keys of this account.").waitFor();
 
+  await press(ana, "Sign out");
+  await ana.getByText("This device's earlier keys would be lost.").waitFor();
+  await press(ana, "Cancel");
+
   // Whoever that was had only the password. Ana's friends get to see the keys again that they know.
   await press(ana, "I don't have my recovery phrase");
   await press(ana, "Start over");

@@ -10,7 +10,7 @@ import { confirmRemoval } from "./confirmRemoval";
 
 test("removing an account tells what goes with it, and asks the phone's owner", async () => {
   const slot = newSlot();
-  await secureStore.set(slotKey("e2ee", slot), "keys");
+  for (const name of ["e2ee", "e2eeAside"]) await secureStore.set(slotKey(name, slot), "keys");
   const { db, close } = openDatabase(databaseName(slot));
   addMessage(db, "unsent", null, { status: "pending" });
   close();
@@ -20,7 +20,9 @@ test("removing an account tells what goes with it, and asks the phone's owner", 
     const removal = confirmRemoval({ slot, me: { username: "work" } as Me, active: false });
     await expect.poll(() => useAskStore.getState().asked).toHaveLength(1);
     const [{ question, answer }] = useAskStore.getState().asked;
-    expect(question.message).toMatch(/^1 message hasn't been sent yet .*12-word recovery phrase/s);
+    expect(question.message).toMatch(
+      /^1 message hasn't been sent yet .*12-word recovery phrase.*earlier keys/s,
+    );
     answer("do");
     expect(await removal).toBe(isOwner);
   }

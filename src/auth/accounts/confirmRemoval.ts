@@ -4,7 +4,7 @@ import { secureStorage } from "../../foundation/secureStorage";
 import { confirmOwner } from "../../locks/confirmOwner";
 import { confirm } from "../../ui/ask";
 import type { PhoneAccount } from "./phoneAccounts";
-import { withUnsent, withUnsentIn } from "./signOutHere";
+import { withEarlierKeys, withUnsent, withUnsentIn } from "./signOutHere";
 
 /** Tells what goes with the account, as signing out of it would. */
 export async function confirmRemoval({ slot, me }: PhoneAccount): Promise<boolean> {
@@ -19,7 +19,7 @@ export async function confirmRemoval({ slot, me }: PhoneAccount): Promise<boolea
         "To open your chats again after signing back in, you need your password, and your 12-word recovery phrase or another phone of yours that is signed in.",
       ),
   ];
-  const question = parts.filter(Boolean).join("\n\n");
+  const question = await withEarlierKeys(parts.filter(Boolean).join("\n\n"), slot);
   const message = slot === RUNNING_SLOT ? withUnsent(question) : withUnsentIn(slot, question);
   const isSure = await confirm({ title, message, action: t("Remove"), destructive: true });
   return isSure && (await confirmOwner(title));

@@ -2,9 +2,10 @@ import { and, eq, inArray, isNull } from "drizzle-orm";
 import { db } from "../../db/connection";
 import { type AppDatabase, handleOver } from "../../db/handle";
 import { messages } from "../../db/schema/chats";
-import { databaseName } from "../../foundation/accountSlots";
+import { databaseName, RUNNING_SLOT, slotKey } from "../../foundation/accountSlots";
 import { errorMessage } from "../../foundation/errorMessage";
-import { tn } from "../../foundation/i18n";
+import { t, tn } from "../../foundation/i18n";
+import { secureStorage } from "../../foundation/secureStorage";
 import { openConnection } from "../../platform/database";
 import { tell } from "../../ui/ask";
 import { useAuthStore } from "../authStore";
@@ -36,6 +37,13 @@ export function withUnsentIn(slot: string, question: string): string {
   } catch {
     return question; // an account can be removed, too, when its database is damaged
   }
+}
+
+/** Adds that keys go for good which only this phone still has, since others have taken their place. */
+export async function withEarlierKeys(question: string, slot = RUNNING_SLOT): Promise<string> {
+  const aside = await secureStorage.get(slotKey("e2eeAside", slot)).catch(() => null);
+  if (aside === null) return question;
+  return `${question}\n\n${t("This phone's earlier keys would be lost.")}`;
 }
 
 export function countUnsent(

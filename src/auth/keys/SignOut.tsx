@@ -1,7 +1,7 @@
 import { t } from "../../foundation/i18n";
 import { confirm } from "../../ui/ask";
 import { Button } from "../../ui/Button";
-import { signOutHere, withUnsent } from "../accounts/signOutHere";
+import { signOutHere, withEarlierKeys, withUnsent } from "../accounts/signOutHere";
 
 /** The way out for whoever cannot get past the key gate. */
 export function SignOut() {
@@ -11,7 +11,7 @@ export function SignOut() {
 async function askAndSignOut() {
   const isSure = await confirm({
     title: t("Sign out?"),
-    message: withUnsent(t("You can sign in again any time.")),
+    message: withUnsent(await withEarlierKeys(t("You can sign in again any time."))),
     action: t("Sign out"),
     destructive: true,
   });
