@@ -1,6 +1,6 @@
 import { eq } from "drizzle-orm";
 import { beforeEach, expect, test, vi } from "vitest";
-import { messageEdits, messages, reactions } from "../db/schema/chats";
+import { conversations, messageEdits, messages, reactions } from "../db/schema/chats";
 import { outbox } from "../db/schema/queues";
 import { ApiError } from "../foundation/api";
 import { api } from "../foundation/endpoints";
@@ -129,6 +129,17 @@ test("a chat that was never sealed stays in the clear until everybody has keys",
   service.addPerson(chat, carla);
   expect((await ana.send(chat)).content).toEqual(HELLO);
   expect(await ana.core.sealsMedia(chat)).toBe(false);
+});
+
+test("words into a chat that the phone hasn't heard of wait until it knows for whom", async () => {
+  const isChat = eq(conversations.id, chat);
+  const row = ana.db.select().from(conversations).where(isChat).get()!;
+  ana.db.delete(conversations).where(isChat).run();
+  await expect(ana.send(chat)).rejects.toMatchObject({ code: "behind" });
+  ana.db.insert(conversations).values(row).run();
+  const sent = await ana.send(chat);
+  await ben.sync();
+  expect(ben.receive(sent)).toEqual(HELLO);
 });
 
 test.each(["viewonce", "image"] as const)(

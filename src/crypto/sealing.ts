@@ -1,6 +1,7 @@
 import { eq } from "drizzle-orm";
 import { hasFileKeys } from "../db/contentMedia";
-import { messages } from "../db/schema/chats";
+import type { AppDatabase } from "../db/handle";
+import { conversations, messages } from "../db/schema/chats";
 import { sealedReactions, senderKeys } from "../db/schema/encryption";
 import { msg } from "../foundation/i18n";
 import { TransportError } from "../foundation/transportError";
@@ -83,6 +84,10 @@ export class Sealing {
       const job = this.jobFor(conversationId, NO_KEYS_TO_SEND);
       if (!job) return null;
       const plan = await this.plans.planFor(job, conversationId);
+      if (!isChatHere(job.db, conversationId)) {
+        // A notification can lead into a chat before the phone knows who is in it: nobody would get the key.
+        throw new TransportError("behind", "The chat is new to this phone");
+      }
       if (!plan.encrypt) return null;
       const key = await this.ownKeys.sendingKey(job, conversationId, plan);
       const senderDeviceId = job.session.deviceId;
@@ -220,6 +225,11 @@ function sealWith(
     .where(keyWhere(key.conversationId, key.senderDeviceId, key.keyId))
     .run();
   return envelope;
+}
+
+function isChatHere(db: AppDatabase, conversationId: string): boolean {
+  const isChat = eq(conversations.id, conversationId);
+  return db.select({ id: conversations.id }).from(conversations).where(isChat).get() !== undefined;
 }
 
 async function askSealable(job: E2eeJob, conversationId: string): Promise<boolean> {

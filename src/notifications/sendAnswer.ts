@@ -35,7 +35,7 @@ function queue(answer: Answer, road: Pick<SyncEngine, "meId" | "sendMessages">) 
   const { id, userId, conversationId, text, isToSealed } = answer;
   // By an earlier run of the app. It may have arrived since, and nothing may be said against it now.
   if (getMessage(db, id)) return;
-  // Without knowing who is in it, the core would seal for nobody. It comes with the next connection.
+  // Nothing is sealed for a chat before it is known who is in it. It comes with the next connection.
   if (!getConversation(db, conversationId)) throw new Error("The chat is new to this phone");
   if (text.length > LIMITS.MAX_TEXT_CHARS) throw new Error("Too long for one message");
   // The service could claim that the chat isn't sealed by now.
