@@ -12,15 +12,16 @@ export class Timers {
   set(task: () => void, ms = 0, isRepeated = false): number {
     const id = ++this.count;
     const goOff = () => {
+      if (!this.running.has(id)) return;
       if (this.isResting) {
         this.due.set(id, goOff);
         return;
       }
-      if (isRepeated) this.running.set(id, setTimeout(goOff, ms));
+      if (isRepeated) this.start(id, goOff, ms);
       else this.running.delete(id);
       this.run(task);
     };
-    this.running.set(id, setTimeout(goOff, ms));
+    this.start(id, goOff, ms);
     return id;
   }
 
@@ -42,5 +43,16 @@ export class Timers {
 
   end() {
     for (const id of this.running.keys()) this.clear(id);
+  }
+
+  /**
+   * After a moment in which the machine stood still, phones hear first of what came meanwhile: an answer, or a finger
+   * that was lifted. Node would have all timers go off before.
+   */
+  private start(id: number, goOff: () => void, ms: number) {
+    this.running.set(
+      id,
+      setTimeout(() => setImmediate(goOff), ms),
+    );
   }
 }

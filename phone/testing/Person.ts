@@ -103,7 +103,8 @@ export class Person {
     const at = { pageX: 100 * place.tag, pageY: 9, timestamp: performance.now() };
     const touch = { target: view.tag, identifier: 1, ...at };
     screen.emit(view, "topTouchStart", { ...touch, touches: [touch], changedTouches: [touch] });
-    await pause(ms);
+    // The app counts from when it hears of the finger, which on a busy machine is late. A tap leaves nothing to count.
+    if (ms > 0) await new Promise(setImmediate).then(() => pause(ms));
     screen.emit(view, "topTouchEnd", { ...touch, touches: [], changedTouches: [touch] });
   }
 
