@@ -7,6 +7,8 @@ import { Whereabouts, walk } from "../native/places";
 import { AppRun } from "./AppRun";
 import type { Problems } from "./Problems";
 
+const MOST_TRAFFIC = 40;
+
 /** What stays when the app ends, and what the system does with the app. */
 export class Phone {
   readonly secrets = new Map<string, string>();
@@ -28,6 +30,7 @@ export class Phone {
   /** With the system's camera, for an app that was ended behind it. */
   taken: string | null = null;
   private run: AppRun | null = null;
+  private traffic: string[] = [];
 
   constructor(
     /** Holds the app's files. */
@@ -146,6 +149,12 @@ export class Phone {
     });
   }
 
+  /** What app and service say to each other, without the words. */
+  noteTraffic(what: string) {
+    const time = new Date().toISOString().slice(14, 23);
+    this.traffic = [...this.traffic.slice(1 - MOST_TRAFFIC), `${time} ${what}`];
+  }
+
   /** For whoever must find out why a test fails. */
   describe(problem: string): string {
     const { screen, modules } = this.app;
@@ -154,6 +163,7 @@ export class Phone {
       `On the screen: ${screen.text}`,
       `In front of it: ${this.question ? `a question about ${this.question.about}` : "nothing"}`,
       `Called, but not answered: ${[...modules.unanswered].join(", ")}`,
+      ...["Last heard and said:", ...this.traffic],
     ].join("\n");
   }
 }
