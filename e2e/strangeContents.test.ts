@@ -32,7 +32,6 @@ test.each([
   await ben.goto(`${address}/chats`);
   await row(ben, sender).first().click();
   await ben.getByLabel("Message", { exact: true }).waitFor();
-  await ben.mouse.move(200, 400);
   await scrollTo("Unread messages", -500);
   await see(LINK);
   const chat = new URL(ben.url()).pathname;
@@ -125,6 +124,7 @@ async function sendClear() {
 }
 
 async function scrollTo(text: string, step: number) {
+  await ben.mouse.move(200, 400); // a press may have left it where nothing scrolls
   while (!(await shown(text).isVisible())) {
     await ben.mouse.wheel(0, step);
     await ben.waitForTimeout(100);
