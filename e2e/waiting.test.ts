@@ -1,15 +1,13 @@
 import type { Page } from "playwright-core";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, afterEach, beforeAll, beforeEach, test } from "vitest";
 import { press, row } from "./testing/pages";
 import { signIn } from "./testing/signIn";
 import { startApp } from "./testing/startApp";
 
-const LATE_MS = 5000;
-/** By then it has to be said that something is on its way, if it isn't there. */
-const LOOK_AFTER_MS = 2000;
-
 let app: Awaited<ReturnType<typeof startApp>>;
 let page: Page;
+/** Until then the page hears nothing of the service. */
+let answers = Promise.withResolvers<void>();
 
 beforeAll(async () => {
   app = await startApp();
@@ -17,16 +15,20 @@ beforeAll(async () => {
   page = await app.openPhone("ana");
   await signIn(page, app.addressOf("ana"), "p001");
   await page.route("**/v1/**", async (route) => {
-    await new Promise((resolve) => setTimeout(resolve, LATE_MS));
+    await answers.promise;
     await route.continue().catch(() => {}); // the page may have left meanwhile
   });
 });
 afterAll(() => app.close());
+beforeEach(() => {
+  answers = Promise.withResolvers();
+});
+afterEach(() => answers.resolve());
 
 test("a chat that has yet to come says so", async () => {
   await row(page, "Person 2").click();
-  await page.waitForTimeout(LOOK_AFTER_MS);
-  expect(await page.getByLabel("Loading…").filter({ visible: true }).count()).toBe(1);
+  await page.getByLabel("Loading…").filter({ visible: true }).waitFor(); // once, or this fails
+  answers.resolve();
   await message("Message 38").waitFor();
   await page.getByLabel("Loading…").waitFor({ state: "detached" });
   await page.goBack();
@@ -35,7 +37,7 @@ test("a chat that has yet to come says so", async () => {
 test("a known chat opens without an answer", async () => {
   await press(page, "New chat");
   await page.getByText("@p002").click(); // the list below has their chat under the same name
-  await message("Message 40").waitFor({ timeout: LOOK_AFTER_MS });
+  await message("Message 40").waitFor();
   await page.goBack();
   await page.goBack();
 });
@@ -44,11 +46,11 @@ test("a chat is muted, and gone, as soon as somebody wants that", async () => {
   await row(page, "Person 2").click({ button: "right" });
   await press(page, "Mute notifications");
   await press(page, "8 hours");
-  await page.getByRole("button", { name: /^Person 2 .*Muted/ }).waitFor({ timeout: LOOK_AFTER_MS });
+  await page.getByRole("button", { name: /^Person 2 .*Muted/ }).waitFor();
   await row(page, "Person 2").click({ button: "right" });
   await press(page, "Delete chat");
   await press(page, "Delete chat");
-  await row(page, "Person 2").waitFor({ state: "detached", timeout: LOOK_AFTER_MS });
+  await row(page, "Person 2").waitFor({ state: "detached" });
 });
 
 test.each([
@@ -60,9 +62,7 @@ test.each([
     history.pushState(null, "", next);
     dispatchEvent(new PopStateEvent("popstate"));
   }, path);
-  await page.waitForTimeout(LOOK_AFTER_MS);
-  const said = page.getByLabel(words).or(page.getByText(words)).filter({ visible: true });
-  expect(await said.count()).toBeGreaterThan(0);
+  await page.getByLabel(words).or(page.getByText(words)).filter({ visible: true }).first().waitFor();
 });
 
 function message(text: string) {
