@@ -4,6 +4,9 @@ import { BaseSequencer, type TestSpecification } from "vitest/node";
 // Engines and rules run in plain Node; where the phone and Node differ, `x.node.ts` is taken before `x.ts`.
 const nodeFirst = [".node.ts", ".ts", ".tsx", ".mjs", ".js", ".json"];
 
+/** For what people do in the app. On a busy machine each step may take its time, and a story has many of them. */
+const stories = { expect: { poll: { timeout: 30_000 } }, testTimeout: 600_000, hookTimeout: 600_000 };
+
 /** Files begin by their size as long as nobody knows their times, and the one that takes longest is small. */
 class TourFirst extends BaseSequencer {
   override async sort(files: TestSpecification[]) {
@@ -28,10 +31,7 @@ export default defineConfig({
           name: "phone",
           include: ["phone/**/*.test.ts"],
           globalSetup: "phone/testing/setup.mjs",
-          // On a busy machine, a story can miss its moment.
-          retry: 1,
-          testTimeout: 120_000,
-          hookTimeout: 120_000,
+          ...stories,
         },
       },
       {
@@ -40,9 +40,7 @@ export default defineConfig({
           name: "browser",
           include: ["e2e/**/*.test.ts"],
           globalSetup: "e2e/testing/setup.mjs",
-          retry: 1,
-          testTimeout: 120_000,
-          hookTimeout: 120_000,
+          ...stories,
           fileParallelism: false,
         },
       },

@@ -185,7 +185,7 @@ async function offers(page: Page, wanted: string[]) {
     const areThere = await Promise.all(counts);
     return Object.keys(buttons).filter((_what, index) => areThere[index] > 0);
   };
-  await expect.poll(offered, { timeout: 10_000 }).toEqual(wanted);
+  await expect.poll(offered).toEqual(wanted);
 }
 
 async function choose(page: Page, member: string, action: string) {

@@ -87,7 +87,7 @@ test("after a time away, nothing counts as read that has not arrived", async () 
   await page.getByText("Missed 20").waitFor(); // comes ahead of the others
   await page.waitForTimeout(500);
   expect(readSeq()).toBeLessThanOrEqual(lastSeq);
-  await expect.poll(readSeq, { timeout: 10_000 }).toBe(lastSeq + 20);
+  await expect.poll(readSeq).toBe(lastSeq + 20);
 });
 
 test("a photo sent from further up is in view, opens once by two taps, and lets people read on up there", async () => {

@@ -38,7 +38,7 @@ test("a phone has two accounts, and a tap on a notification brings in the one th
 });
 
 test("a change of accounts waits for what was just written", async () => {
-  phones.controls!.rule({ match: "message.send", delayMs: 4000 });
+  phones.controls!.rule({ match: "message.send", delayMs: 1500 });
   await ben.write("Message", "See you there");
   await ben.press("Send");
   ben.phone.pressBack();

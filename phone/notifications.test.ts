@@ -3,9 +3,6 @@ import { changeCode } from "./testing/changeCode";
 import type { Person } from "./testing/Person";
 import { startPhones } from "./testing/startPhones";
 
-/** What Ana does has to reach the service first, on a busy machine too. */
-const PATIENCE = { timeout: 30_000 };
-
 const SENDING = "POST /conversations/{id}/messages";
 
 let phones: Awaited<ReturnType<typeof startPhones>>;
@@ -32,7 +29,7 @@ test("a closed app shows what comes sealed, and answers it sealed, without a scr
   await ana.seeNoMore(/^Wrong chat/);
 
   await expect
-    .poll(deliverToBen, PATIENCE)
+    .poll(deliverToBen)
     .toMatchObject([
       { content: { title: "Ana", subtitle: "2 new messages", body: "Bring the map\nAt eight?" } },
     ]);
@@ -48,7 +45,7 @@ test("a closed app shows what comes sealed, and answers it sealed, without a scr
 
 test("a tap opens the chat, also when it starts the app", async () => {
   await say(ana, "Are you coming?");
-  await expect.poll(deliverToBen, PATIENCE).toHaveLength(1);
+  await expect.poll(deliverToBen).toHaveLength(1);
   ben.phone.kill();
   ben.phone.tap([...ben.phone.tray.shown.keys()][0]);
   await ben.see(/^Are you coming\?/);
@@ -110,7 +107,7 @@ test("an answer that finds no way out is reported, until the next push takes it 
   expect(ana.seeAll(/^Two spoons/)).toEqual([]);
 
   await say(ana, "Or honey?");
-  await expect.poll(deliverToBen, PATIENCE).toMatchObject([{ content: { body: "Or honey?" } }]);
+  await expect.poll(deliverToBen).toMatchObject([{ content: { body: "Or honey?" } }]);
   await ana.see(/^Two spoons/);
 });
 
@@ -119,7 +116,7 @@ test("an answer to somebody whose compared code has changed waits for a look at 
   changeCode(ben, "ana", phones.service.store);
   ben.phone.respond(identifier, "reply", "It is 4711");
   const failed = { content: { title: "Couldn't send your reply" } };
-  await expect.poll(() => [...ben.phone.tray.shown.values()], PATIENCE).toMatchObject([failed]);
+  await expect.poll(() => [...ben.phone.tray.shown.values()]).toMatchObject([failed]);
   ben.phone.tap([...ben.phone.tray.shown.keys()][0]);
   await ben.see("Message", ({ props }) => props.text === "It is 4711");
   expect(ana.seeAll(/4711|^Waiting for this message/)).toEqual([]);
@@ -153,10 +150,10 @@ test("an answer into a group that the phone hasn't heard of waits there: nobody 
   await ana.press("Ben");
   await ana.press("Create group (1)");
   await say(ana, "Welcome");
-  await expect.poll(deliverToBen, PATIENCE).toMatchObject([{ content: { title: "Trip" } }]);
+  await expect.poll(deliverToBen).toMatchObject([{ content: { title: "Trip" } }]);
   ben.phone.respond([...ben.phone.tray.shown.keys()][0], "reply", "Thanks!");
   const failed = { content: { title: "Couldn't send your reply" } };
-  await expect.poll(() => [...ben.phone.tray.shown.values()], PATIENCE).toMatchObject([failed]);
+  await expect.poll(() => [...ben.phone.tray.shown.values()]).toMatchObject([failed]);
   ben.phone.tap([...ben.phone.tray.shown.keys()][0]);
   await ben.see("Message", ({ props }) => props.text === "Thanks!");
   await ben.press("Send");
@@ -170,7 +167,7 @@ test("an account that was put aside gets its pushes again, though the network fa
   store.run("update devices set parked = 1");
   phones.controls!.rule({ match: "PUT /me/devices/current", times: 1, outcome: { fail: "internal" } });
   ben.phone.open();
-  await expect.poll(() => store.first(`select ${isAside}`), PATIENCE).toEqual({ parked: 0 });
+  await expect.poll(() => store.first(`select ${isAside}`)).toEqual({ parked: 0 });
 });
 
 /** Brings the pushes that wait for his phone, and looks at it. */
@@ -197,7 +194,7 @@ test("who follows a channel is offered no answer, and gets none back that can't 
   // As from a notification that was made while he could still write there.
   ben.phone.respond(identifier, "reply", "Thanks for the news");
   await expect
-    .poll(() => [...ben.phone.tray.shown.values()], PATIENCE)
+    .poll(() => [...ben.phone.tray.shown.values()])
     .toMatchObject([{ content: { title: "Couldn't send your reply", body: "" } }]);
   ben.phone.tap([...ben.phone.tray.shown.keys()][0]);
   await ben.see("You follow this channel. Only its admins post here.");
@@ -211,7 +208,7 @@ async function pushedToClosedApp(text: string) {
   ben.phone.tray.shown.clear();
   phones.controls!.pushes({ empty: true });
   await say(ana, text);
-  await expect.poll(deliverToBen, PATIENCE).toHaveLength(1);
+  await expect.poll(deliverToBen).toHaveLength(1);
   return [...ben.phone.tray.shown.values()][0];
 }
 

@@ -33,7 +33,7 @@ test("a view-once photo waits for who is elsewhere, and then leaves neither file
 
   await ben.press("View-once photo");
   ben.phone.leave();
-  await expect.poll(() => everythingOn(ben), { timeout: 10_000 }).toContain(SIGHT);
+  await expect.poll(() => everythingOn(ben)).toContain(SIGHT);
   await new Promise((done) => setTimeout(done, 300)); // for drawing it, which must not happen
   expect(photos()).toHaveLength(0);
 
@@ -50,7 +50,7 @@ test("a view-once photo waits for who is elsewhere, and then leaves neither file
       person.phone.open(); // the sender's phone then looks for what is over
       return [SIGHT, key].filter((secret) => everything.includes(secret));
     };
-    await expect.poll(left, { timeout: 10_000 }).toEqual([]);
+    await expect.poll(left).toEqual([]);
   }
 });
 

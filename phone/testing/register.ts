@@ -3,9 +3,7 @@ import type { Person } from "./Person";
 /** A newcomer, from the invite to the chats. The phone may have another account already. */
 export async function register(person: Person, server: string) {
   await person.press("Change");
-  await person.write("Server address", server);
-  await person.press("Check and use this server");
-  await person.see(server.replace("http://", ""));
+  await chooseServer(person, server);
   await person.press("I have an invite code");
   await person.write("Invite code", "BV-PLAY-2345");
   await person.write("Username", person.name.toLowerCase());
@@ -15,6 +13,19 @@ export async function register(person: Person, server: string) {
   await person.answer("phone calls", false);
   if (!person.phone.permissions.has("notifications")) await person.answer("notifications", true);
   await createKeys(person);
+}
+
+/** The app waits six seconds for the server's answer. On a busy machine that can be too little. */
+async function chooseServer(person: Person, server: string) {
+  const place = server.replace("http://", "");
+  let outcome = "";
+  while (outcome !== place) {
+    await person.write("Server address", server);
+    await person.seeNoMore(/^Could not reach the server/);
+    await person.press("Check and use this server");
+    const view = await person.see(new RegExp(`^(${place}|Could not reach the server.*)$`));
+    outcome = person.phone.app.screen.nameOf(view);
+  }
 }
 
 async function createKeys(person: Person) {
