@@ -28,8 +28,9 @@ function withSettings(config) {
 }
 
 /**
- * Release builds drop what nothing seems to use. The native part of calls looks these up by name as soon as the app
- * starts, and ends it when they are gone.
+ * Release builds drop or rename what is only looked up by its name. The native part of calls does that as soon as the app
+ * starts, and ends it when something is gone. The last two are for passkeys before Android 14, and for maps: closed after
+ * their drawing has ended, they would wait for it for ever.
  */
 const KEPT_CLASSES = `
 -keep class livekit.org.jni_zero.** { *; }
@@ -37,6 +38,8 @@ const KEPT_CLASSES = `
 -dontwarn org.slf4j.impl.**
 -dontwarn com.naman14.androidlame.**
 -dontwarn javazoom.jl.**
+-keep class androidx.credentials.playservices.** { *; }
+-keepclassmembers class org.maplibre.android.maps.renderer.surfaceview.MapLibreSurfaceView { <fields>; }
 `;
 
 /**
