@@ -16,6 +16,7 @@ beforeAll(async () => {
 afterAll(() => phones.close());
 
 const state = (table: string) => phones.controls!.state({ table });
+const noticesOfAna = () => [...ana.phone.tray.shown.values()].map(({ content }) => content.title);
 const outOfReach = (match: string) =>
   phones.controls!.rule({ match, outcome: { fail: "internal" }, times: 100 });
 
@@ -41,8 +42,10 @@ test("a friend sees somebody walk whose app is closed", async () => {
   ana.phone.swipeAway();
   await walk(52.53);
   ana.phone.kill();
+  expect(noticesOfAna()).toEqual([]); // the system has one of its own
   await walk(52.54);
   expect(state("positions")).toEqual([]);
+  await expect.poll(noticesOfAna).toEqual(["Sharing your live location"]);
 });
 
 test("a place opens in the phone's maps, though its name holds half an emoji", async () => {
@@ -65,6 +68,7 @@ test("a place opens in the phone's maps, though its name holds half an emoji", a
 
 test("who stops without a connection tells nothing more, and who signs out then is gone once there is one", async () => {
   ana.phone.open();
+  await expect.poll(noticesOfAna).toEqual([]);
   await ana.press(/^Ben /);
   await ana.press(/^You are sharing your live location/);
   outOfReach("DELETE /conversations/{id}/live-location");

@@ -3,7 +3,9 @@ import { msg, t } from "../../foundation/i18n";
 import { KEYS, secureStorage } from "../../foundation/secureStorage";
 import { loadApiUrl } from "../../foundation/serverAddress";
 import type { LocationUpdate } from "../../model/location";
+import { REMINDERS_CHANNEL } from "../../notifications/kinds";
 import { location } from "../../platform/location";
+import { notifications } from "../../platform/notifications";
 import { SharingPausedError, sendPosition, toUpdate } from "./sendPosition";
 import { clearShareWindow, isOver, readShareWindow, type ShareWindow } from "./shareWindow";
 
@@ -14,6 +16,9 @@ const NOTICE = {
   body: msg("Only the chats you picked see where you are. Tap to open."),
   color: "#7C6CFF",
 };
+
+/** The app was opened since it started, which also brings the system's own notice back. */
+let hasNotice = false;
 
 interface BackgroundPhone {
   token(): Promise<string | null>;
@@ -42,7 +47,19 @@ export function defineLocationTask() {
     } catch {
       // Where somebody was a minute ago helps nobody: the next fix is sent anew.
     }
+    await showNotice().catch(() => {}); // notifications are switched off
   });
+}
+
+/** After the phone was restarted, the search goes on before the app is opened, and nothing would tell of it. */
+async function showNotice() {
+  if (hasNotice || !(await isBackgroundRunning())) return;
+  const title = t(NOTICE.title);
+  const shown = await notifications.shown();
+  if (shown.some((notice) => notice.title === title)) return;
+  const content = { title, body: t(NOTICE.body), data: {}, channel: REMINDERS_CHANNEL };
+  await notifications.show(LOCATION_TASK, content);
+  if (hasNotice || !(await isBackgroundRunning())) await dropNotice(); // opened or stopped meanwhile
 }
 
 export async function handleBackgroundPoint(
@@ -73,8 +90,11 @@ export async function handleBackgroundPoint(
 }
 
 export async function startBackgroundUpdates() {
-  if (await isBackgroundRunning()) return;
-  await location.startTask(LOCATION_TASK, { ...NOTICE, title: t(NOTICE.title), body: t(NOTICE.body) });
+  if (!(await isBackgroundRunning())) {
+    await location.startTask(LOCATION_TASK, { ...NOTICE, title: t(NOTICE.title), body: t(NOTICE.body) });
+  }
+  hasNotice = true;
+  await dropNotice();
 }
 
 /** At sign-out: nothing is sent any more, and the keys of the shares go. */
@@ -83,7 +103,13 @@ export async function forgetSharing() {
 }
 
 export async function stopBackgroundUpdates() {
-  if (await isBackgroundRunning()) await location.stopTask(LOCATION_TASK);
+  if (!(await isBackgroundRunning())) return;
+  await location.stopTask(LOCATION_TASK);
+  await dropNotice();
+}
+
+async function dropNotice() {
+  await notifications.dismiss(LOCATION_TASK).catch(() => {}); // the person can wipe it away
 }
 
 export function isBackgroundRunning(): Promise<boolean> {
