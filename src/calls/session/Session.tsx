@@ -1,10 +1,4 @@
-import {
-  DefaultReconnectPolicy,
-  DisconnectReason,
-  LogLevel,
-  type RoomOptions,
-  setLogLevel,
-} from "livekit-client";
+import { DisconnectReason, LogLevel, type RoomOptions, setLogLevel } from "livekit-client";
 import { useEffect, useEffectEvent, useRef, useState } from "react";
 import { ApiError } from "../../foundation/api";
 import { api } from "../../foundation/endpoints";
@@ -22,6 +16,7 @@ import { selectOngoing, useCallStore } from "../callStore";
 import { whenLeft } from "../enterCall";
 import { nativeCalls } from "../phone/nativeCallsInUse";
 import { dispatchToSession, isSameSession, useCallSession } from "./callSession";
+import { comeBack } from "./comeBack";
 import { RoomKeepers } from "./RoomKeepers";
 import { useCallSecurity } from "./useCallSecurity";
 import { useMediaRoom } from "./useMediaRoom";
@@ -47,8 +42,7 @@ export const ROOM_OPTIONS: RoomOptions = {
   singlePeerConnection: false,
   // It would hang up at each reload, and also when somebody stays who was asked whether to leave the page.
   disconnectOnPageLeave: false,
-  // Whoever isn't back within half a minute is out of the call. By itself the library would pause too long between tries.
-  reconnectPolicy: new DefaultReconnectPolicy([0, 300, 1000, ...Array<number>(12).fill(2000)]),
+  reconnectPolicy: comeBack,
 };
 
 /** One call, from the way into its media room until it is left. It draws nothing. */
