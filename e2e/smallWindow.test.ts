@@ -71,6 +71,28 @@ test("who turns the camera on in a voice call, which has no such window, isn't f
   await pressInCall(ana, "End");
 });
 
+test("who leaves the app while a video call connects is filmed once they are back", async () => {
+  await ana.route("**/calls/*/token", async (request) => {
+    await ana.evaluate(look, "hidden");
+    await request.continue();
+  });
+  await press(ana, "Video call");
+  await press(ben, "Accept call");
+  await ben.getByRole("button", { name: "Mute" }).waitFor();
+  await ana.getByRole("button", { name: "Mute" }).waitFor();
+  const picture = ben.getByLabel("Ana's video", { exact: true });
+  await ben.waitForTimeout(2000);
+  expect(await picture.count()).toBe(0);
+  await ana.evaluate(look, "visible");
+  await picture.waitFor();
+});
+
+/** Runs in the page. */
+function look(visibilityState: string) {
+  Object.defineProperty(document, "visibilityState", { value: visibilityState, configurable: true });
+  document.dispatchEvent(new Event("visibilitychange"));
+}
+
 /** Asks the stand-in, or has it do something. */
 function inWindow(name: keyof StandIn, argument?: unknown) {
   return ana.evaluate(

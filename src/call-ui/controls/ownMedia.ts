@@ -5,6 +5,7 @@ import { facingOf, rememberFacing, restartCamera } from "../../calls/camera";
 import { claimCameraStart } from "../../calls/session/callSession";
 import { heldForPrompt } from "../../calls/small-window/pictureInPicture";
 import { t } from "../../foundation/i18n";
+import { appState } from "../../platform/appState";
 import { toast } from "../../ui/toast";
 import { useSourceState } from "../stage/personFacts";
 
@@ -61,10 +62,16 @@ function startEnd(room: Room): number {
 /** In a video call, once: who turns the camera off and leaves the page doesn't find it on again. */
 export function useCameraStart(room: Room, { kind, hasCamera }: AgreedCall) {
   useEffect(() => {
-    if (kind !== "video" || !claimCameraStart()) return;
+    if (kind !== "video") return;
     const say = () => sayIn(room, t("Your camera is not available: the call goes on with audio only"));
-    if (hasCamera) room.localParticipant.setCameraEnabled(true).catch(say);
-    else say();
+    const start = () => {
+      // Whoever has left the app while the call connected would be filmed without seeing it.
+      if (appState.current() !== "active" || !claimCameraStart()) return;
+      if (hasCamera) room.localParticipant.setCameraEnabled(true).catch(say);
+      else say();
+    };
+    start();
+    return appState.onChange(start);
   }, [room, kind, hasCamera]);
 }
 
