@@ -87,12 +87,11 @@ test("what the person does on the phone's screen happens in the app", async () =
   calls.onAnswer("r1");
   await vi.advanceTimersByTimeAsync(0);
   expect([actions.joinCall.mock.calls, done.at(-1)]).toEqual([[["chat", "voice", "C1"]], "active R1"]);
-  calls.reportMuted("C1", true);
-  expect(done.at(-1)).toBe("active R1");
-  calls.reportMuted("C1", false);
   calls.onMuted("r1", true);
   calls.reportMuted("C1", false); // in the app
-  expect(done.slice(-2)).toEqual(["unmute", "unmute"]);
+  calls.reportMuted("C1", true);
+  calls.onMuted("r1", false); // the phone's echo
+  expect(done.slice(-2)).toEqual(["active R1", "unmute"]);
   calls.onEnd("r1");
   calls.onEnd("r1");
   expect(actions.setMuted.mock.calls).toEqual([["chat", true]]);

@@ -21,6 +21,7 @@ interface NativeRing {
   kind: CallKind;
   answered: boolean;
   ended: boolean;
+  /** On the phone's screen. */
   muted: boolean;
   /** The app does what the person has chosen there. */
   isActing: boolean;
@@ -152,8 +153,9 @@ export class NativeCalls implements CallScreenEvents {
    */
   reportMuted(callId: string, isMuted: boolean) {
     for (const record of this.openRingsOf(callId)) {
-      if (record.muted && !isMuted) this.screen?.unmute();
-      record.muted = isMuted;
+      if (isMuted || !record.muted) continue;
+      record.muted = false; // first: the phone repeats it, and the person may be muted here again by then
+      this.screen?.unmute();
     }
   }
 
