@@ -111,7 +111,7 @@ async function follow(response: NotificationResponse, meId: string) {
     );
   }
   if (response.actionIdentifier === ACTION_CALL_BACK) {
-    const call = missedCallOf(data);
+    const call = missedCallOf(response);
     if (!call) return;
     goToChat(call.conversationId);
     return startCall(call.conversationId, call.kind);

@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from "vitest";
 import { UUID_RE } from "../model/ids";
 import type { NotificationResponse } from "../platform/notificationContract";
 import { replyId } from "./replyId";
-import { handleNotificationResponse, type ResponseDeps } from "./responses";
+import { handleNotificationResponse, missedCallOf, type ResponseDeps } from "./responses";
 
 let done: string[];
 let deps: ResponseDeps;
@@ -111,6 +111,19 @@ test("a mark that failed can be tried again", async () => {
   const post = async () => Promise.reject(new Error("No network"));
   expect(await handleNotificationResponse(response, { ...deps, post })).toBe("failed");
   expect(await handleNotificationResponse(response, deps)).toBe("read");
+});
+
+test.each([
+  ["Missed video call", "video", "video"],
+  ["Missed voice call", "video", "voice"],
+  ["Missed voice call", "voice", "voice"],
+])("who has read “%s” calls back so, whatever else a push says", (body, pushed, kind) => {
+  const content = { body, data: { conversationId: "chat", kind: pushed } };
+  const notification = { request: { identifier: "missed", content } };
+  expect(missedCallOf({ actionIdentifier: "call-back", notification })).toEqual({
+    conversationId: "chat",
+    kind,
+  });
 });
 
 test("the id of an answer follows from device and notification alone", () => {

@@ -1,3 +1,4 @@
+import { t } from "../foundation/i18n";
 import type { CallKind } from "../model/enumerations";
 import { isJsonObject } from "../model/json";
 import type { NotificationResponse } from "../platform/notificationContract";
@@ -77,10 +78,14 @@ export function targetOf(data: unknown): { conversationId: string; seq?: number 
   return { conversationId, ...(typeof seq === "number" && { seq }) };
 }
 
-/** Whom to call back, and how. */
-export function missedCallOf(data: unknown): { conversationId: string; kind: CallKind } | null {
+/** Whom to call back, and how: nobody is filmed who has read of a voice call. */
+export function missedCallOf(
+  response: NotificationResponse,
+): { conversationId: string; kind: CallKind } | null {
+  const data = responseData(response);
   const target = targetOf(data);
-  const kind = fieldsOf(data)?.kind === "video" ? "video" : "voice";
+  const hasReadVideo = response.notification.request.content.body === t("Missed video call");
+  const kind = fieldsOf(data)?.kind === "video" && hasReadVideo ? "video" : "voice";
   return target && { conversationId: target.conversationId, kind };
 }
 

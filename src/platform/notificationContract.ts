@@ -78,7 +78,7 @@ export interface NotificationResponse {
   notification: {
     /** When it came, in ms. */
     date?: number;
-    request: { identifier: string; content: { data?: unknown; dataString?: string } };
+    request: { identifier: string; content: { body?: string | null; data?: unknown; dataString?: string } };
   };
   /** Typed into the notification. */
   userText?: string;
