@@ -6,15 +6,16 @@ import { type OutboxOp, outbox } from "../db/schema/queues";
 import { writeRows } from "../db/writeRows";
 import type { ConversationEvent } from "../model/events";
 import type { ChecklistItemView, ExpenseView, PlansResponse, PlanView } from "../model/plans";
+import { noteDeletion } from "./lostPlans";
 import {
   forgetOwnEdits,
   giveUpOwnEdit,
-  keepCurrencies,
   ownEdits,
   type PlanSave,
   settleOwnEdit,
   withOwnEdit,
 } from "./ownPlanEdits";
+import { giveUpCurrency, keepCurrencies } from "./planCurrencies";
 import { msOr, msOrNull } from "./times";
 
 export const PLAN_OPS: OutboxOp[] = [
@@ -37,26 +38,29 @@ export function applyPlanEvent(db: AppDatabase, event: PlanEvent, meId: string):
     case "plan.saved": {
       const write = () =>
         writeRows(db, plans, [withOwnEdit(db, "plan.save", withTimes(event.plan), by)], BY_ID);
-      // An answer to this person is the last word: the service may have refused the currency.
-      const isKept = by !== "me" && keepCurrencies(db, write);
-      if (by === "me") write();
-      return settleOwnEdit(db, "plan.save", event.plan.id) || isKept;
+      const hasMoved = keepCurrencies(db, [event.plan.id], write);
+      return settleOwnEdit(db, "plan.save", event.plan.id) || hasMoved;
     }
-    case "expense.saved":
+    case "expense.saved": {
+      const hasMoved = giveUpCurrency(db, event.expense.planId);
       writeRows(db, planExpenses, [withOwnEdit(db, "expense.save", withTimes(event.expense), by)], BY_ID);
-      return settleOwnEdit(db, "expense.save", event.expense.id);
+      return settleOwnEdit(db, "expense.save", event.expense.id) || hasMoved;
+    }
     case "checklist.saved":
       writeRows(db, planItems, [withOwnEdit(db, "checklist.save", itemRow(event.item), by)], BY_ID);
       return settleOwnEdit(db, "checklist.save", event.item.id);
     case "plan.deleted":
+      noteDeletion(db, "plan.save", event.planId, event);
       if (by !== "me") giveUpOwnEdit(db, event.planId);
       removePlan(db, event.planId);
       return false;
     case "expense.deleted":
+      noteDeletion(db, "expense.save", event.expenseId, event);
       if (by !== "me") giveUpOwnEdit(db, event.expenseId);
       removeExpense(db, event.expenseId);
       return false;
     case "checklist.deleted":
+      noteDeletion(db, "checklist.save", event.itemId, event);
       if (by !== "me") giveUpOwnEdit(db, event.itemId);
       removePlanItem(db, event.itemId);
       return false;
@@ -105,8 +109,10 @@ export function replacePlans(db: AppDatabase, conversationIds: string[], list: P
     .where(and(oneOf(plans.conversationId, conversationIds), not(stays)))
     .all();
   for (const { id } of gone) removePlan(db, id);
-  const rows = withOwnEdits(db, "plan.save", list.map(withTimes), waiting);
-  keepCurrencies(db, () => writeRows(db, plans, rows, BY_ID));
+  const listedIds = list.map(({ id }) => id);
+  keepCurrencies(db, listedIds, () =>
+    writeRows(db, plans, withOwnEdits(db, "plan.save", list.map(withTimes), waiting), BY_ID),
+  );
 }
 
 /** Everything that the service knows of a chat's plans. */
@@ -121,6 +127,7 @@ export function applyPlansResponse(db: AppDatabase, conversationId: string, answ
         .run();
     }
     const [expenses, items] = [answer.expenses.map(withTimes), answer.items.map(itemRow)];
+    for (const planId of new Set(expenses.map((expense) => expense.planId))) giveUpCurrency(tx, planId);
     writeRows(tx, planExpenses, withOwnEdits(tx, "expense.save", expenses, waiting), BY_ID);
     writeRows(tx, planItems, withOwnEdits(tx, "checklist.save", items, waiting), BY_ID);
   });

@@ -12,8 +12,8 @@ import type { Timer } from "./clock";
 import type { SyncContext } from "./dependencies";
 import { watchMedia } from "./goneMedia";
 import type { History } from "./history";
+import { keepLostPlans } from "./lostPlans";
 import { noteUnread } from "./missedHistory";
-import { keepLostPlans } from "./ownPlanEdits";
 import type { PlanOps } from "./planOps";
 import { startAfresh } from "./startAfresh";
 

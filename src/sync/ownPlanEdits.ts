@@ -1,13 +1,10 @@
 import { and, eq, like, min, ne, sql } from "drizzle-orm";
 import type { SQLiteTable } from "drizzle-orm/sqlite-core";
 import { oneOf } from "../db/batches";
-import { chatRights } from "../db/chatRights";
-import { getConversation } from "../db/conversationQueries";
 import type { AppDatabase } from "../db/handle";
 import { planExpenses, planItems, plans } from "../db/schema/places";
 import { kv, outbox } from "../db/schema/queues";
 import { writeRows } from "../db/writeRows";
-import { allows } from "../model/conversations";
 import { uuidv7 } from "../model/ids";
 import { SaveChecklistItemInput, SaveExpenseInput, SavePlanInput } from "../model/plans";
 import { enqueueOp } from "./enqueueOp";
@@ -25,7 +22,7 @@ import { changedFields, isSameRecord, type PlanRecord, withChanges, withFields }
 export type PlanSave = keyof typeof INPUTS;
 
 /** A row of one of the three tables. */
-interface PlanRow {
+export interface PlanRow {
   id: string;
   conversationId: string;
   updatedAt: number;
@@ -61,9 +58,7 @@ const INPUTS = {
   "expense.save": SaveExpenseInput,
   "checklist.save": SaveChecklistItemInput,
 };
-const TABLES = { "plan.save": plans, "expense.save": planExpenses, "checklist.save": planItems };
-/** The service needs a plan before what is in it. */
-const SAVES = ["plan.save", "expense.save", "checklist.save"] as const;
+export const TABLES = { "plan.save": plans, "expense.save": planExpenses, "checklist.save": planItems };
 const KEY = "planEdit:";
 const MOST_VERSIONS = 8;
 /** So long a phone may not have heard of a version while its own saves still arrive. */
@@ -75,15 +70,21 @@ export function isPlanSave(op: string): op is PlanSave {
   return Object.hasOwn(INPUTS, op);
 }
 
-/** Call it before the record changes here. */
-export function noteOwnEdit(db: AppDatabase, save: PlanSave, conversationId: string, written: PlanRecord) {
+/** Call it before the record changes here. What is only said again (`isNew` false) gives way to whatever others say. */
+export function noteOwnEdit(
+  db: AppDatabase,
+  save: PlanSave,
+  conversationId: string,
+  written: PlanRecord,
+  isNew = true,
+) {
   const { id } = written;
   const row = storedRow(db, save, id);
   const before = row && recordOf(save, row);
   const first = { by: null, at: row?.updatedAt ?? 0, record: before };
   const begun = { conversationId, versions: [first], own: [], sent: [], tried: null, told: row ?? undefined };
   const edit: OwnEdit = editOf(db, id) ?? begun;
-  const changed = [...edit.own, ...(before ? changedFields(before, written) : [])];
+  const changed = [...edit.own, ...(before && isNew ? changedFields(before, written) : [])];
   // What was changed and changed back before it went leaves nothing to insist on.
   const known = [edit.versions.at(-1)?.record, ...edit.sent.map(({ record }) => record)];
   const isNews = new Set(known.flatMap((record) => (record ? changedFields(record, written) : [])));
@@ -123,7 +124,11 @@ export function withOwnEdit<Row extends PlanRow>(
   told: Row,
   by: "me" | (string & {}) | null,
 ): Row {
-  const edit = editOf(db, told.id);
+  const noted = editOf(db, told.id);
+  // A list that was ahead of the events says nothing new: it must not make the event that it knew look like an old one.
+  const isPast = ({ at, by: author }: Version, place: number) =>
+    by === null || author !== null || place === 0 || at < told.updatedAt;
+  const edit = noted && { ...noted, versions: noted.versions.filter(isPast) };
   const mine = edit && (storedRow(db, save, told.id) as Row | null);
   if (!edit || !mine) return told;
   const [record, wanted] = [recordOf(save, told), recordOf(save, mine)];
@@ -235,73 +240,32 @@ export function settleOwnEdit(db: AppDatabase, save: PlanSave, id: string): bool
   return true;
 }
 
-/**
- * What was paid fixes a plan's currency, also while it still waits here: in another one, its amount would mean something
- * else. When `write` brings another one, the plan goes to the service once more before it. True when one does.
- */
-export function keepCurrencies(db: AppDatabase, write: () => void): boolean {
-  const { id, currency } = plans;
-  const used = db
-    .select({ id, currency, since: min(outbox.createdAt) })
-    .from(outbox)
-    .innerJoin(plans, eq(id, sql`${outbox.payload} ->> '$.planId'`))
-    .where(eq(outbox.op, "expense.save"))
-    .groupBy(id)
-    .all();
-  write();
-  const changed = used.filter((plan) => {
-    const row = db.select().from(plans).where(eq(id, plan.id)).get();
-    if (!row || row.currency === plan.currency) return false;
-    const kept = { ...row, currency: plan.currency };
-    saveAgain(db, "plan.save", kept, plan.since! - 1);
-    return true;
-  });
-  return changed.length > 0;
+/** As if it had never been written here. */
+export function dropOwnEdit(db: AppDatabase, save: PlanSave, id: string) {
+  db.delete(outbox).where(isSaveOf(id)).run();
+  db.delete(TABLES[save]).where(eq(TABLES[save].id, id)).run();
+  forgetOwnEdits(db, [id]);
 }
 
-/**
- * For chats in which the service went back to an older state: what was entered or corrected in their plans since is on
- * the phones alone. Each sends it again, not only its author's, which may be away: without it, people owe what they paid.
- */
-export function keepLostPlans(
-  db: AppDatabase,
-  wentBackIds: string[],
-  meId: string,
-  write: (tx: AppDatabase) => void,
-) {
-  // From those who have left or only follow a channel, the service would take none of it.
-  const conversationIds = wentBackIds.filter((id) => {
-    const chat = getConversation(db, id);
-    return chat && !chat.left && allows(chat.postMessages, chatRights(db, id, meId).role);
-  });
-  if (conversationIds.length === 0) return write(db);
-  db.transaction((tx) => {
-    const known = SAVES.flatMap((save) => {
-      const { conversationId } = TABLES[save];
-      const rows: PlanRow[] = tx
-        .select()
-        .from(TABLES[save])
-        .where(oneOf(conversationId, conversationIds))
-        .all();
-      return rows.map((row) => ({ save, row }));
-    });
-    write(tx);
-    for (const { save, row } of known) {
-      const told = storedRow(tx, save, row.id);
-      if (!told || told.updatedAt < row.updatedAt) saveAgain(tx, save, row);
-    }
-  });
-}
-
-/** As if this person had just written it; `beforeAt` what else waits. */
-function saveAgain(db: AppDatabase, save: PlanSave, row: PlanRow, beforeAt?: number) {
-  const { id, conversationId, updatedAt } = row;
+/** It goes before all that waits: the service takes no expense without its plan. */
+export function saveAgain(db: AppDatabase, save: PlanSave, row: PlanRow, beforeAt: number) {
+  const { id, conversationId } = row;
   const record = recordOf(save, row);
-  noteOwnEdit(db, save, conversationId, record);
+  noteOwnEdit(db, save, conversationId, record, false);
   writeRows<SQLiteTable>(db, TABLES[save], [row], { key: ["id"] });
-  if (beforeAt === undefined && isQueued(db, id)) return;
+  if (save === "plan.save") db.delete(outbox).where(isSaveOf(id)).run();
+  else if (isQueued(db, id)) return;
   const queued = { id: uuidv7(), conversationId, op: save, payload: { ...record } };
-  enqueueOp(db, { ...queued, now: beforeAt ?? updatedAt, isLate: beforeAt !== undefined });
+  enqueueOp(db, { ...queued, now: beforeAt, isLate: true });
+}
+
+/** The first place in what waits. */
+export function beforeAll(db: AppDatabase): number {
+  const first = db
+    .select({ at: min(outbox.createdAt) })
+    .from(outbox)
+    .get();
+  return (first?.at ?? Date.now()) - 1;
 }
 
 /** Somebody else has deleted it: a change that still waits here would bring it back. */
@@ -314,6 +278,13 @@ export function giveUpOwnEdit(db: AppDatabase, id: string) {
 export function undoOwnEdit(db: AppDatabase, save: PlanSave, id: string) {
   const [edit, table] = [editOf(db, id), TABLES[save]];
   if (edit && !isQueued(db, id)) {
+    const row = storedRow(db, save, id) as typeof planExpenses.$inferSelect | null;
+    if (row?.receiptBlobId) {
+      // A service that went back has lost the photo, too. What was paid counts all the same.
+      keep(db, id, { ...edit, sent: [] });
+      const kept = { ...row, receiptBlobId: null };
+      return saveAgain(db, save, kept, beforeAll(db));
+    }
     if (edit.told) db.update(table).set(edit.told).where(eq(table.id, id)).run();
     else db.delete(table).where(eq(table.id, id)).run();
   }
@@ -350,7 +321,7 @@ function isSaveOf(id: string) {
   return and(like(outbox.op, "%.save"), sql`${outbox.payload} ->> '$.id' = ${id}`);
 }
 
-function editOf(db: AppDatabase, id: string): OwnEdit | null {
+export function editOf(db: AppDatabase, id: string): OwnEdit | null {
   const note = db
     .select()
     .from(kv)
@@ -359,7 +330,7 @@ function editOf(db: AppDatabase, id: string): OwnEdit | null {
   return note ? JSON.parse(note.value) : null;
 }
 
-function keep(db: AppDatabase, id: string, edit: OwnEdit) {
+export function keep(db: AppDatabase, id: string, edit: OwnEdit) {
   const value = JSON.stringify(edit);
   db.insert(kv)
     .values({ key: KEY + id, value })
@@ -367,7 +338,7 @@ function keep(db: AppDatabase, id: string, edit: OwnEdit) {
     .run();
 }
 
-function storedRow(db: AppDatabase, save: PlanSave, id: string): PlanRow | null {
+export function storedRow(db: AppDatabase, save: PlanSave, id: string): PlanRow | null {
   const table = TABLES[save];
   return db.select().from(table).where(eq(table.id, id)).get() ?? null;
 }

@@ -19,7 +19,8 @@ import {
 } from "./applyPlans";
 import type { SyncContext } from "./dependencies";
 import { enqueueOp } from "./enqueueOp";
-import { forgetSentEdits, isUnchanged, keepLostPlans, noteOwnEdit, withOthersChanges } from "./ownPlanEdits";
+import { keepLostPlans } from "./lostPlans";
+import { forgetSentEdits, isUnchanged, noteOwnEdit, withOthersChanges } from "./ownPlanEdits";
 
 const OUTDATED = "outdatedPlans:";
 const WENT_BACK = "went back";
