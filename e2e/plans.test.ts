@@ -69,8 +69,48 @@ test("three people share a weekend's costs, one of them offline for half of it",
   expect(await ben.getByRole("tab", { name: "Expenses 4" }).count()).toBe(1);
 });
 
-async function addExpense(page: Page, amount: string, title: string, split?: () => Promise<void>) {
-  const field = page.getByLabel("Amount in USD");
+test("what was typed or paid in one currency never counts in another", async () => {
+  await Promise.all([ana.goto(app.addressOf("ana")), ben.goto(app.addressOf("ben"))]);
+  await startGroup(ana, "Tokyo crew", "Ben");
+  await press(ana, "Attach");
+  await press(ana, "Plan & costs");
+  await press(ana, "New plan");
+  await ana.getByLabel("What's the plan?").fill("Tokyo");
+  await press(ana, "Create plan");
+  await row(ben, "Tokyo crew").click();
+  await ben.getByRole("button", { name: /^Tokyo, .* Open the plan$/ }).click();
+  await press(ben, "Add expense");
+  await ben.getByLabel("Amount in USD").fill("12.50");
+  await chooseCurrency(ana, /JPY/);
+  expect(await ben.getByLabel("Amount in JPY").inputValue()).toBe("");
+
+  await ben.context().setOffline(true);
+  await ben.getByLabel("Amount in JPY").fill("3000");
+  await ben.getByLabel("What was it?").fill("Taxi");
+  await ben.getByRole("button", { name: "Add expense" }).last().click();
+  await entry(ben, "Taxi, ¥3,000").waitFor();
+  await chooseCurrency(ana, /EUR/);
+  await addExpense(ana, "20", "Sushi", undefined, "EUR");
+  await ben.context().setOffline(false);
+  await entry(ben, "Sushi, €20.00").waitFor();
+  await ana.goBack();
+  for (const debt of ["You're owed €10.00", "You owe ¥1,500"]) await ana.getByText(debt).waitFor();
+});
+
+async function chooseCurrency(page: Page, name: RegExp) {
+  await press(page, "Edit plan");
+  await page.getByText(name).last().click();
+  await press(page, "Save");
+}
+
+async function addExpense(
+  page: Page,
+  amount: string,
+  title: string,
+  split?: () => Promise<void>,
+  currency = "USD",
+) {
+  const field = page.getByLabel(`Amount in ${currency}`);
   await press(page, "Add expense");
   // A page that is only just coming takes no taps yet.
   await field.waitFor({ timeout: 3000 }).catch(() => press(page, "Add expense"));

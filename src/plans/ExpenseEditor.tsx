@@ -53,6 +53,12 @@ export function ExpenseEditor({ plan, expenseId = "" }: ExpenseEditorProps) {
   const [start] = useState(() => (stored ? formOf(stored, currency) : newExpense(meId)));
   const [form, setForm] = useState(start);
   const change = (changes: Partial<ExpenseForm>) => setForm((current) => ({ ...current, ...changes }));
+  const [typedIn, setTypedIn] = useState(currency);
+  // Somebody else has changed the plan's currency, and what was typed as euros must not be saved as yen.
+  if (typedIn !== currency) {
+    setTypedIn(currency);
+    change({ amountText: "", amountTexts: {} });
+  }
   const receipt = useReceipt((receiptBlobId) => change({ receiptBlobId }));
   const [newId] = useState(() => uuidv7());
   const [before] = useState(() => paymentsBefore(db, plan.id, maybeEngine()?.serverNow()));

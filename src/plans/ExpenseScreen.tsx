@@ -4,12 +4,17 @@ import { t } from "../foundation/i18n";
 import { KeptBehindLock } from "../locks/KeptBehindLock";
 import { Screen } from "../ui/Screen";
 import { ExpenseEditor } from "./ExpenseEditor";
-import { getPlan } from "./planQueries";
+import { getExpense, getPlan } from "./planQueries";
 
 /** Something that was paid: new, or to be put right. */
 export function ExpenseScreen() {
   const { planId, expenseId } = useLocalSearchParams<{ planId: string; expenseId?: string }>();
-  const plan = useDbQuery((db) => getPlan(db, planId), [planId], ["plans"]);
+  // What still waits for a connection may have gone to another plan since the list was drawn.
+  const plan = useDbQuery(
+    (db) => getPlan(db, getExpense(db, expenseId ?? "")?.planId ?? planId),
+    [planId, expenseId],
+    ["plans", "plan_expenses"],
+  );
   return (
     <KeptBehindLock conversationId={plan?.conversationId ?? ""}>
       {plan ? (
