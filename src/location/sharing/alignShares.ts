@@ -34,6 +34,7 @@ import {
   listedShare,
   ownShareIn,
   refreshShareWindow,
+  STOPPED,
   watchStops,
 } from "./ownShares";
 import { postCurrentPosition } from "./sendPosition";
@@ -179,7 +180,9 @@ async function end(db: AppDatabase, meId: string, conversationId: string, own: O
   if (!isOther && !own?.isSettled) await endAtService(conversationId);
   if (!account.isCurrent() || isStoppedAgain()) return; // that may be about another share, and has its own turn
   db.transaction((tx) => {
-    if (!isOther) removeLiveShare(tx, meId, conversationId);
+    // News of another one, which began after this had ended, may have been quicker than the answer.
+    const isStillListed = listedShare(tx, meId, conversationId)?.startedAt === listed?.startedAt;
+    if (!isOther && isStillListed) removeLiveShare(tx, meId, conversationId);
     dropOwnShare(tx, conversationId);
   });
 }
@@ -201,6 +204,11 @@ async function keepUp(db: AppDatabase, own: OwnShare) {
     // Over, or on another device by now. Unless that is late news of an earlier one.
     const isRunning = await isKeyInUse(own);
     if (!account.isCurrent() || isStopped()) return;
+    if (!isRunning && !listed && !own.key) {
+      // In the clear, nothing tells late news of an earlier share. What no longer shows here must not go on unseen.
+      changeOwnShare(db, conversationId, { until: STOPPED, isSettled: false });
+      return end(db, userId, conversationId, ownShareIn(db, conversationId));
+    }
     if (!isRunning) return dropOwnShare(db, conversationId);
     const row = { userId, conversationId, deviceId, startedAt: startedAt ?? Date.now(), expiresAt: until };
     db.insert(liveShares)

@@ -17,7 +17,7 @@ import {
 } from "./shareWindow";
 
 /** The `until` of a share that was stopped. */
-const STOPPED = 0;
+export const STOPPED = 0;
 
 const queues = new Map<string, ReturnType<typeof inOrder>>();
 /** How often each chat's share was stopped. A press on "Stop" waits for nothing, and what was begun before it is void. */
