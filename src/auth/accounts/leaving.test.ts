@@ -81,3 +81,22 @@ test("what a service could not hear at a sign-out is owed until it has heard it,
   expect(await owed()).toBeNull();
   server.close();
 });
+
+test("what is owed is tried again by and by, though nothing tells that the service can be reached", async () => {
+  const server = await startAnsweringServer();
+  server.answer({ status: 502, body: "" });
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  const leaving = { server: server.url, chats: ["walk"], signsOut: false };
+  await expect(leaveService("token", leaving)).rejects.toThrow();
+  for (const status of [502, 204]) {
+    server.answer({ status, body: "" });
+    const seenInTime = () => {
+      vi.advanceTimersByTime(60_000);
+      return server.seen.length;
+    };
+    await expect.poll(seenInTime).toBeGreaterThan(0);
+  }
+  vi.useRealTimers();
+  await expect.poll(() => secureStorage.get("brevanost.leaving")).toBeNull();
+  server.close();
+});

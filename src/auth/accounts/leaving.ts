@@ -17,7 +17,11 @@ interface Leaving {
 /** By the token that it takes. It is the phone's own: what belongs to the account goes with the sign-out. */
 const STORED_AS = "brevanost.leaving";
 
+/** A network that carries nothing for a while tells nobody when it does again. */
+const TRY_AGAIN_MS = 60_000;
+
 const inTurn = inOrder();
+let nextTry: ReturnType<typeof setTimeout> | undefined;
 /** Tokens that are still needed for what comes before the sign-out. */
 const inHand = new Set<string>();
 
@@ -33,7 +37,14 @@ export async function leaveService(token: string, leaving: Leaving, before?: Pro
     owed = { ...leaving, chats: [...chats, ...leaving.chats], signsOut: signsOut || leaving.signsOut };
     return { ...all, [token]: owed };
   }).catch(() => {}); // then this is the only try
-  await settle(token, owed, before).finally(() => inHand.delete(token));
+  try {
+    await settle(token, owed, before);
+  } catch (error) {
+    tryAgainLater();
+    throw error;
+  } finally {
+    inHand.delete(token);
+  }
 }
 
 /** Now, and whenever the service may be within reach again. */
@@ -54,7 +65,13 @@ export async function settleLeavings() {
   const work = left.map(([token, leaving]) =>
     token === getApiToken() ? forget(token) : settle(token, leaving),
   );
-  await Promise.allSettled(work);
+  const tries = await Promise.allSettled(work);
+  if (tries.some(({ status }) => status === "rejected")) tryAgainLater();
+}
+
+function tryAgainLater() {
+  clearTimeout(nextTry);
+  nextTry = setTimeout(() => void settleLeavings(), TRY_AGAIN_MS);
 }
 
 async function settle(token: string, { server, chats, signsOut }: Leaving, before?: Promise<unknown>) {
