@@ -44,6 +44,30 @@ test("a moment for close friends is seen and answered by them, and by nobody els
   expect(JSON.stringify(moment)).not.toContain("secret");
 });
 
+test("a moment that its maker deletes also goes from the screen of somebody who holds it there", async () => {
+  for (const [page, name] of [
+    [cleo, "cleo"],
+    [ben, "ben"],
+  ] as const)
+    await page.goto(app.addressOf(name));
+  await press(cleo, "Share a Moment");
+  await press(cleo, "Write something");
+  await cleo.getByLabel("Say something…").fill("I quit my job");
+  app.controls!.rule({ match: "POST /moments", delayMs: 1000 });
+  await press(cleo, "Share Moment");
+  expect(await cleo.getByRole("radio", { name: "Close friends" }).isDisabled()).toBe(true); // too late
+
+  await press(ben, "Cleo's Moment");
+  await ben.getByText("I quit my job").waitFor();
+  await ben.mouse.move(200, 400);
+  await ben.mouse.down();
+  await press(cleo, "Your Moment");
+  await press(cleo, "Delete Moment");
+  await press(cleo, "Delete");
+  await cleo.getByText("Moment deleted").waitFor();
+  await expect.poll(() => ben.getByText("I quit my job").count()).toBe(0);
+});
+
 /** Of the picture itself: 0 until it could be opened. */
 function widthOf(page: Page, name: string): Promise<number> {
   return page.getByRole("img", { name }).evaluate((picture) => (picture as HTMLImageElement).naturalWidth);

@@ -109,6 +109,7 @@ function useCloseFriends() {
   return {
     ...{ selection, error, save, isSaving },
     toggle: (userId: string) => {
+      if (isSaving) return; // it would show, and not be saved
       const next = new Set(selection);
       if (!next.delete(userId)) next.add(userId);
       setSelection(next);

@@ -1,7 +1,7 @@
 import { eq } from "drizzle-orm";
 import { LinearGradient } from "expo-linear-gradient";
 import { useLocalSearchParams } from "expo-router";
-import { useState } from "react";
+import { useEffectEvent, useLayoutEffect, useState } from "react";
 import { StyleSheet, View } from "react-native";
 import { GestureDetector } from "react-native-gesture-handler";
 import Animated from "react-native-reanimated";
@@ -42,6 +42,10 @@ export function MomentViewer() {
   const actions = useMomentActions({
     ...{ moment: current, meId, myReaction: live?.myReaction ?? null },
     onDropped: drop,
+  });
+  useGone(current && !live ? current.id : null, (momentId) => {
+    actions.uncover(); // or a reaction would go to the next one
+    drop(momentId);
   });
   const [isHeld, setHeld] = useState(false);
   const [readyIds, setReadyIds] = useState<ReadonlySet<string>>(new Set());
@@ -146,6 +150,14 @@ function useLiveCounts(momentId = "") {
     [momentId],
     ["moments"],
   );
+}
+
+/** Its maker has deleted it, or its day is over: whoever is looking at it, or goes back to it, sees it no longer. */
+function useGone(momentId: string | null, drop: (momentId: string) => void) {
+  const dropNow = useEffectEvent(drop);
+  useLayoutEffect(() => {
+    if (momentId) dropNow(momentId);
+  }, [momentId]);
 }
 
 /** Keep what is written at both ends readable on any picture; colours need less of it. */

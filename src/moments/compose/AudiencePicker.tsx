@@ -11,9 +11,11 @@ import { CLOSE_FRIENDS_GREEN } from "../backgrounds";
 interface AudiencePickerProps {
   value: MomentAudience;
   onChange: (audience: MomentAudience) => void;
+  /** It is on its way to those who were chosen, and no choice would change that. */
+  disabled: boolean;
 }
 
-export function AudiencePicker({ value, onChange }: AudiencePickerProps) {
+export function AudiencePicker({ value, onChange, disabled }: AudiencePickerProps) {
   return (
     <View accessibilityRole="radiogroup" style={styles.row}>
       <Chip
@@ -22,6 +24,7 @@ export function AudiencePicker({ value, onChange }: AudiencePickerProps) {
         fill={WHITE}
         ink={INK}
         isChosen={value === "everyone"}
+        disabled={disabled}
         onPress={() => onChange("everyone")}
       />
       <Chip
@@ -30,10 +33,12 @@ export function AudiencePicker({ value, onChange }: AudiencePickerProps) {
         fill={CLOSE_FRIENDS_GREEN}
         ink={WHITE}
         isChosen={value === "close"}
+        disabled={disabled}
         onPress={() => onChange("close")}
       />
       <PressableScale
         accessibilityRole="link"
+        disabled={disabled}
         hitSlop={{ bottom: 12, left: 8, right: 8, top: 12 }}
         onPress={() => router.navigate("/moments/close-friends")}
         style={styles.link}
@@ -51,16 +56,18 @@ interface ChipProps {
   fill: string;
   ink: string;
   isChosen: boolean;
+  disabled: boolean;
   onPress: () => void;
 }
 
-function Chip({ icon, label, fill, ink, isChosen, onPress }: ChipProps) {
+function Chip({ icon, label, fill, ink, isChosen, disabled, onPress }: ChipProps) {
   const color = isChosen ? ink : WHITE;
   return (
     <PressableScale
       accessibilityRole="radio"
-      accessibilityState={{ checked: isChosen, selected: isChosen }}
+      accessibilityState={{ checked: isChosen, selected: isChosen, disabled }}
       aria-checked={isChosen}
+      disabled={disabled}
       haptic="selection"
       hitSlop={{ top: 4, bottom: 4 }}
       onPress={onPress}

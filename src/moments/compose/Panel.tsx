@@ -39,7 +39,7 @@ export function Panel({ composer }: { composer: MomentComposer }) {
           style={styles.caption}
         />
       )}
-      <AudiencePicker value={audience} onChange={composer.setAudience} />
+      <AudiencePicker value={audience} onChange={composer.setAudience} disabled={progress !== null} />
       <Button
         title={t("Share Moment")}
         icon="sparkles"
