@@ -21,9 +21,8 @@ const PLACES = ["\xa9xyz", "loci", "CMT4"];
 const ON_THE_WAY: Record<string, number> = { moov: 0, udta: 0, meta: 4, ilst: 0, uuid: 16 };
 
 export function isBoxed(beginning: Uint8Array): boolean {
-  const kind = textAt(beginning, 4);
-  // A letter may begin with "The wide", but never with a zero.
-  return ["ftyp", "moov", "mdat"].includes(kind) || (beginning[0] === 0 && ROOM.includes(kind));
+  // A letter may begin with "The moov", but with no sign below 9. The length of what can be sent always does.
+  return beginning[0] < 9 && ["ftyp", "moov", "mdat", ...ROOM].includes(textAt(beginning, 4));
 }
 
 export async function boxPatches(file: FileReading): Promise<Patch[]> {

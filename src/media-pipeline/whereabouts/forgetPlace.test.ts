@@ -26,8 +26,8 @@ const heic = (() => {
       `${number(id, 2)}\0\0\0\0${number(1, 2)}${number(offset, 4)}${number(length, 4)}`;
     const kind = (id: number, name: string) => box("infe", `\x02\0\0\0${number(id, 2)}\0\0${name}\0`);
     const lists = [
-      box("hdlr", `${"\0".repeat(8)}pict${"\0".repeat(13)}`),
       box("iinf", "\0\0\0\0", number(2, 2), kind(1, "hvc1"), kind(2, "Exif")),
+      box("hdlr", `${"\0".repeat(8)}pict${"\0".repeat(13)}`),
       box(
         "iloc",
         `\x01\0\0\0\x44\0${number(2, 2)}`,
@@ -115,6 +115,10 @@ test.each([
     ),
   ],
   [
+    "one whose camera lost its power, so that lengths are missing",
+    `RIFF\0\0\0\0AVI ${riff("LIST", `INFO${PLACE}`)}LIST\0\0\0\0movi${riff("00dc", FILM)}`,
+  ],
+  [
     "a song, which keeps its title",
     song(box("meta", "\0\0\0\0", box("ilst", box("\xa9nam", FILM), box("\xa9xyz", PLACE)))),
   ],
@@ -125,7 +129,8 @@ test.each([
     "a JPEG with something between its parts",
     `\xff\xd8${segment(0xe0, "JFIF")}\0\0${segment(0xe1, PLACE)}${FILM}`,
   ],
-  ["a GIF", `GIF89a${LONG}!\xff\x0bXMP DataXMP<exif:GPSLatitude>${PLACE}\x01\xff\xfe\0\0;`],
+  ["a GIF", `GIF89a${LONG}!\xff\x0bXMP DataXMP<exif:GPSLatitude>${PLACE.padEnd(99)}\x01\xff\xfe\0\0;`],
+  ["a GIF that tells it in blocks", `GIF89a!\xff\x0bXMP DataXMP\x12${PLACE}\x12${PLACE}\0${FILM}\x01;`],
   [
     "a JPEG with a film hung on",
     `\xff\xd8${segment(0xe0, "JFIF")}${segment(0xe1, `Exif\0\0${notes()}`)}${segment(0xe1, `xmp${PLACE}`)}` +
@@ -158,6 +163,11 @@ test("the parts of a PNG that change are whole again", async () => {
 test.each([
   ["a letter", `Dear Ben, we met at ${PLACE}`],
   ["one with the name of a film's box in its first words", "The wide sea lay before us."],
+  ["one about films", "The moov box tells where everything is."],
+  [
+    "an old film with odd lengths that nothing evens out",
+    `RIFF\0\0\0\0AVI LIST\0\0\0\0movi${`00dc\x11\0\0\0${FILM}`.repeat(3)}`,
+  ],
   ["an empty file", ""],
   ["a film with subtitles", withNotes("text", "Where are we? GPS 2 is off.")],
   ["a song", song("Its title")],

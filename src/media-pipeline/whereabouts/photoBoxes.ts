@@ -1,12 +1,12 @@
 import type { FileReading, Patch } from "../../platform/fileContracts";
-import { type Box, boxesIn, contentOf, type Numbers } from "./boxes";
+import { type Box, boxAt, boxesIn, contentOf, type Numbers } from "./boxes";
 import { numberAt, replaced, textAt } from "./patches";
 import { plainExif } from "./plainExif";
 
 /** In films a box of the same name only tells about them. */
-export async function isPhoto(file: FileReading, { from }: Box): Promise<boolean> {
-  const head = await file.read(from, 24);
-  return textAt(head, 8) === "hdlr" && textAt(head, 20) === "pict";
+export async function isPhoto(file: FileReading, meta: Box): Promise<boolean> {
+  const handler = await contentOf(file, await boxAt(file, { ...meta, from: meta.from + 4 }, "hdlr"));
+  return textAt(handler.bytes, 8) === "pict";
 }
 
 /** What a photo's camera noted lies among its pictures, and two lists tell what is where. */

@@ -100,7 +100,7 @@ function crc32(bytes: Uint8Array): number {
   return ~crc >>> 0;
 }
 
-/** In GIFs, programs for photos note everything in one text. It ends with a 1, which no text holds. */
+/** In GIFs, programs for photos note everything in one text. */
 const GIF_NOTES = "XMP DataXMP";
 
 async function gifPatches(file: FileReading): Promise<Patch[]> {
@@ -111,13 +111,20 @@ async function gifPatches(file: FileReading): Promise<Patch[]> {
       found = piece.indexOf(GIF_NOTES.charCodeAt(0), found + 1);
     }
     if (found < 0) continue;
-    const start = at + found + GIF_NOTES.length;
-    const notes = await file.read(start, file.size - start);
-    const said = notes.subarray(0, Math.max(0, notes.indexOf(1)));
-    // Viewers take each of these bytes for a length, and get to the end by them.
-    return replaced(start, said, new Uint8Array(said.length).fill(32));
+    return blockPatches(file, at + found + GIF_NOTES.length);
   }
   return [];
+}
+
+/** Viewers get to the end of it from length to length, even where it was written in one go: so these stay. */
+async function blockPatches(file: FileReading, start: number): Promise<Patch[]> {
+  const patches: Patch[] = [];
+  const notes = await file.read(start, file.size - start);
+  for (let at = 0; notes[at] > 0; at += 1 + notes[at]) {
+    const said = notes.subarray(at + 1, at + 1 + notes[at]);
+    patches.push(...replaced(start + at + 1, said, new Uint8Array(said.length)));
+  }
+  return patches;
 }
 
 async function webpPatches(file: FileReading): Promise<Patch[]> {
