@@ -64,8 +64,11 @@ export function useComposer(session: ComposeSession, onLeave: () => void) {
   const leave = () => {
     if (!isInFront() || hasLeft.current) return;
     hasLeft.current = true;
-    allowLeaving();
-    onLeave();
+    // In one go with the page's own leaving: alone, it would draw all pages anew before the message is there.
+    startTransition(() => {
+      allowLeaving();
+      onLeave();
+    });
   };
   // A call may have come up above: then this page goes when that one has.
   const goesNow = useIsFocused() && (hasSent || drafts.length + coming === 0);
