@@ -8,6 +8,7 @@ import type { SyncAccount } from "./account";
 import { canStillEdit, listEdits, sameContent } from "./editHistory";
 import { enqueueOp } from "./enqueueOp";
 import { isReadable, type MessageCopy } from "./mergeMessage";
+import { writtenAt } from "./outboxChecks";
 import { msOrNull } from "./times";
 
 /**
@@ -29,12 +30,15 @@ export function editAgain(
   const toldAt = msOrNull(message.editedAt);
   if (toldAt === editedAt || opened.undecryptable || sameContent(opened.content, content)) return false;
   const isReplaced = listEdits(db, id).some((version) => version.editedAt === toldAt);
+  // When it was corrected is the service's word, and could be any time.
+  const at = writtenAt(id, serverTs);
   const mayGo =
     canStillEdit({ serverTs, clientTs: editedAt }, now()) &&
     (encrypted || !isSealed(db, conversationId)) &&
-    !hasNewerReaders(db, conversationId, meId, editedAt);
+    !hasNewerReaders(db, conversationId, meId, at);
   if (!isReplaced || !mayGo) return false;
   const payload = { messageId: id, content };
-  enqueueOp(db, { id: uuidv7(now()), conversationId, op: "message.edit", payload, now: now() });
+  const queued = { id: uuidv7(now()), conversationId, op: "message.edit" as const, payload };
+  enqueueOp(db, { ...queued, now: at, isLate: true });
   return true;
 }

@@ -66,16 +66,22 @@ function sealsForeignWords(db: AppDatabase, frame: ClientFrame): boolean {
  */
 function hasStrangers(db: AppDatabase, row: OutboxRow, frame: ClientFrame, meId: string): boolean {
   if (frame.type !== "message.send" && frame.type !== "message.edit") return false;
-  const { payload, conversationId, createdAt } = row;
+  const { conversationId, createdAt } = row;
+  const messageId = frame.type === "message.send" ? frame.id : frame.messageId;
   const { id, serverTs } = messages;
-  const sentBefore = and(eq(id, String(payload.id)), isNotNull(serverTs));
+  const sentBefore = and(eq(id, messageId), isNotNull(serverTs));
   const message = db.select({ id, serverTs }).from(messages).where(sentBefore).get();
-  if (!message?.serverTs) {
+  // A correction as old as its message goes again, too.
+  const goesAgain = frame.type === "message.send" || createdAt <= uuidv7Time(messageId);
+  if (!message?.serverTs || !goesAgain) {
     return isEncryptedContent(frame.content) && hasStrangersSince(db, conversationId, meId, createdAt);
   }
-  // The id tells when it was written, and can't be changed without the seal.
-  const writtenAt = Math.min(uuidv7Time(message.id), message.serverTs);
-  return hasNewerReaders(db, conversationId, meId, writtenAt);
+  return hasNewerReaders(db, conversationId, meId, writtenAt(messageId, message.serverTs));
+}
+
+/** When a message was written, or before. The service could name any later time, but not change the id: it is sealed. */
+export function writtenAt(messageId: string, serverTs: number | null): number {
+  return Math.min(uuidv7Time(messageId), serverTs ?? Number.POSITIVE_INFINITY);
 }
 
 function isBehind(db: AppDatabase, conversationId: string): boolean {

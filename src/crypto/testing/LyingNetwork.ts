@@ -23,6 +23,7 @@ const LIES = [
   "forgets that chats are sealed",
   "takes no sealed reactions",
   "delivers old contents again",
+  "forgets corrections, or when they were made",
   "echoes other texts than it got",
   "schedules texts of its own",
   "asks for old keys",
@@ -185,7 +186,8 @@ export class LyingNetwork implements Network {
     if ("identityKey" in value) return this.keysOf(value as MemberKeysView, phone, route);
     if (Array.isArray(members)) return { members: this.readersFor(members, phone) };
     if (Array.isArray(scheduled)) return { scheduled: this.textsFor(scheduled) };
-    return isEnvelope(content) ? { ...value, content: this.contentFor(value, content, phone) } : value;
+    if (!isEnvelope(content)) return value;
+    return { ...value, content: this.contentFor(value, content, phone), ...this.correctionFor(value) };
   }
 
   /** Of a chat that is new to the phone, it can only believe what it hears. */
@@ -258,6 +260,15 @@ export class LyingNetwork implements Network {
     return this.tells("delivers old contents again", 0.3)
       ? this.chance.pick(this.messages()).body.content
       : content;
+  }
+
+  private correctionFor({ id, editedAt }: Record<string, unknown>): Record<string, unknown> {
+    if (!editedAt || !this.tells("forgets corrections, or when they were made")) return {};
+    const first = this.messages().find(({ body }) => body.id === id);
+    const inAYear = new Date(this.clock.now() + 365 * 24 * 3_600_000).toISOString();
+    return first && this.chance.chance(0.5)
+      ? { content: first.body.content, editedAt: null }
+      : { editedAt: inAYear };
   }
 
   /** The person's own with other words or in another chat, and one that they never wrote. */
