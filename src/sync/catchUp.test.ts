@@ -256,6 +256,25 @@ describe("after a connection opens", () => {
     expect(transport.requests).toMatchObject([{ type: "message.send", id: message(1).id }]);
   });
 
+  test("an own message that the service lost goes again, also when others write while it is found out", async () => {
+    const [third, fourth] = [message(3, { content: { type: "text", text: "New" } }), message(4)];
+    const now = { ...history(third, fourth), hasMore: false };
+    let answer = (_: HistoryPage) => {};
+    const { transport } = started({
+      fetchHistory: () => new Promise<HistoryPage>((resolve) => (answer = resolve)),
+    });
+    const wasThird = { ...said(3), type: "message.unpinned" as const, messageId: message(1).id };
+    transport.receive(page([said(1), said(2, { senderId: ME }), wasThird]));
+    await settled();
+    transport.become("closed");
+    transport.become("open");
+    transport.receive(snapshot([view(2)]));
+    transport.receive({ type: "event", event: said(3, third) });
+    answer(now);
+    await settled();
+    expect(transport.requests).toMatchObject([{ type: "message.send", id: message(2).id }]);
+  });
+
   test("a resync brings back all that was missed, however much it is and however often it is interrupted", async () => {
     const app = testEngine();
     setCursor(app.db, 250);

@@ -36,8 +36,9 @@ export function findLost(
     return told?.seq === message.seq && msOrNull(told?.createdAt) === message.serverTs;
   };
   const storedFirst = first && tx.select({ id, seq, serverTs }).from(messages).where(eq(id, first.id)).get();
-  // The last message by itself says nothing: the snapshot has just brought it.
-  const isFirstAsBefore = page.messages.length > 1 && storedFirst !== undefined && isInPlace(storedFirst);
+  // Neither the last message by itself says anything, which the snapshot has just brought, nor one that came since.
+  const isFromBefore = page.messages.length > 1 && first !== undefined && first.seq <= upToSeq;
+  const isFirstAsBefore = isFromBefore && storedFirst !== undefined && isInPlace(storedFirst);
   // The last page tells of all that is older, too. But what stood below a message that is still in its place was not
   // lost with a state of the service: it keeps nothing that old.
   const fromSeq = page.hasMore || isFirstAsBefore ? (first?.seq ?? 0) : 0;
