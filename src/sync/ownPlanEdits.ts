@@ -87,8 +87,11 @@ export function noteOwnEdit(
   const changed = [...edit.own, ...(before && isNew ? changedFields(before, written) : [])];
   // What was changed and changed back before it went leaves nothing to insist on.
   const known = [edit.versions.at(-1)?.record, ...edit.sent.map(({ record }) => record)];
-  const isNews = new Set(known.flatMap((record) => (record ? changedFields(record, written) : [])));
-  keep(db, id, { ...edit, own: [...isNews].filter((field) => changed.includes(field)), repeats: 0 });
+  // After a fresh start nothing may be known of what is on its way.
+  const news = known.some(Boolean)
+    ? known.flatMap((record) => (record ? changedFields(record, written) : []))
+    : changed;
+  keep(db, id, { ...edit, own: [...new Set(news)].filter((field) => changed.includes(field)), repeats: 0 });
 }
 
 /** What somebody wrote over a record that they saw as `seen`, with what it has become since. */
