@@ -1,4 +1,5 @@
 import { eq } from "drizzle-orm";
+import { markAllForBackup } from "../crypto/keyBackup";
 import { given, prepared } from "../db/prepared";
 import { conversations } from "../db/schema/chats";
 import type { ConversationEvent } from "../model/events";
@@ -13,6 +14,7 @@ import type { SyncContext } from "./dependencies";
 import { watchMedia } from "./goneMedia";
 import type { History } from "./history";
 import { keepLostPlans } from "./lostPlans";
+import { noteLostScheduled } from "./lostScheduled";
 import { noteUnread } from "./missedHistory";
 import type { PlanOps } from "./planOps";
 import { startAfresh } from "./startAfresh";
@@ -105,6 +107,11 @@ export class CatchUp {
     const wentBackIds = wentBack.map(({ id }) => id);
     keepLostPlans(db, wentBackIds, account.meId, (tx) => applySnapshot(tx, snapshot, account, hello?.sentAt));
     forgetGone();
+    // The key backup has gone back as well: a new phone couldn't open what was sealed with the keys that it lost.
+    if (wentBack.length > 0) {
+      markAllForBackup(db);
+      noteLostScheduled(db);
+    }
     for (const view of wentBack) this.startAfresh(view.id, view, true);
     if (hello?.known.size === 0) noteUnread(db, snapshot.conversations, account.meId);
     this.told = new Map(snapshot.conversations.map((view) => [view.id, view]));

@@ -1,9 +1,12 @@
 import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { eq, sql } from "drizzle-orm";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { listMessages } from "../db/messageQueries";
 import { openDatabase } from "../db/openDatabase";
+import { messages } from "../db/schema/chats";
+import { mayHaveLostScheduled } from "./lostScheduled";
 import { newPicture } from "./testing/worlds/People";
 import type { Phone } from "./testing/worlds/Phone";
 import { SeededRandom } from "./testing/worlds/SeededRandom";
@@ -81,17 +84,41 @@ test("words that a restored service lost open for who was away, also once their 
   expect(shownOn(ben)).toEqual(["Hello (sent)"]);
 });
 
-test("what was corrected stays so when the service has gone back to before that", async () => {
+test.each([
+  ["", 0],
+  [", also where the phone's clock was put back and the service's time never came", 3 * 60 * 60 * 1000],
+])("what was corrected stays so when the service has gone back to before that%s", async (_, wentBackBy) => {
   const id = write(ana, "Meet at 5");
   write(ana, "Bring cake");
   await seconds(20);
   world.goBack();
   ana.app!.engine.editMessage(id, { type: "text", text: "Meet at 6" });
   await seconds(20);
+  const editedAt = sql`${messages.editedAt} - ${wentBackBy}`;
+  ana.app!.db.update(messages).set({ editedAt }).where(eq(messages.id, id)).run();
   await restore();
   for (const phone of [ana, ben]) {
     expect(shownOn(phone)).toEqual(["Bring cake (sent)", "Meet at 6 (sent)"]);
   }
+});
+
+test("a restored service gets again what it lost of the key backup, and is asked for scheduled texts", async () => {
+  const entries = () => {
+    const all = world.setting.host.store.all<{ id: string }>(
+      "select user_id || id as id from backup_entries",
+    );
+    return all.map(({ id }) => id);
+  };
+  const id = write(ana, "Keep this");
+  await seconds(20);
+  world.goBack();
+  ana.app!.engine.toggleStar(id);
+  write(ana, "Bring cake");
+  await seconds(20);
+  const before = entries();
+  await restore();
+  expect(entries()).toEqual(expect.arrayContaining(before));
+  expect(mayHaveLostScheduled(ana.app!.db)).toBe(true);
 });
 
 test("a photo that a restored service lost with its message is uploaded again", async () => {

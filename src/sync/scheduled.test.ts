@@ -10,6 +10,7 @@ import { addChat, addMember, addMessage } from "../db/testing/rows";
 import { ApiError } from "../foundation/api";
 import type { OpaqueContent } from "../model/content";
 import type { ScheduledMessageView } from "../model/scheduled";
+import { noteLostScheduled } from "./lostScheduled";
 import { createScheduled, type ScheduledServices } from "./scheduled";
 import { TestClock } from "./testing/TestClock";
 
@@ -24,6 +25,7 @@ let account: string | null;
 /** What the service was asked, with the contents as sent. */
 let asked: unknown[];
 let beforeAnswer: (id: string) => void;
+let whileSealing: () => void;
 let listed: Promise<ScheduledMessageView[]>;
 let scheduled: ReturnType<typeof createScheduled>;
 
@@ -34,9 +36,12 @@ beforeEach(() => {
   account = "me";
   asked = [];
   beforeAnswer = () => {};
+  whileSealing = () => {};
   const e2ee = {
-    sealContent: async (_: string, __: string, ___: string, content: OpaqueContent) =>
-      isSealed ? { sealed: content } : null,
+    sealContent: async (_: string, __: string, ___: string, content: OpaqueContent) => {
+      whileSealing();
+      return isSealed ? { sealed: content } : null;
+    },
     openOwn: (_: AppDatabase, { content }: { content: OpaqueContent }) =>
       "sealed" in content ? (content.sealed as OpaqueContent) : content,
   };
@@ -142,6 +147,36 @@ test("a list that was asked for before a text was scheduled doesn't take it away
   early.resolve([]);
   await refreshed;
   expect(stored()).toMatchObject([{ id, content: CONTENT }]);
+});
+
+test("a text that a restored service has lost goes there again, once people who came since were seen", async () => {
+  addChat(db, CHAT, { kind: "group" });
+  addMember(db, CHAT, "me", { joinedAt: clock.now() });
+  await scheduled.scheduleText({ ...TEXT, id: "one", sendAt: new Date(SEND_AT) });
+  await clock.advance(1000);
+  const refreshed = async () => {
+    asked = [];
+    await scheduled.refreshScheduled();
+    return [asked, stored().map(({ id }) => id)];
+  };
+  listed = Promise.resolve([]);
+  noteLostScheduled(db);
+  whileSealing = () => addMember(db, CHAT, "carla", { joinedAt: clock.now() });
+  await expect(refreshed()).rejects.toThrow("Others would read it now");
+  whileSealing = () => {};
+  expect(await refreshed()).toEqual([[], ["one"]]);
+
+  const content = { event: "member.added", userId: "carla" };
+  addMessage(db, "notice", 1, { conversationId: CHAT, kind: "system", content });
+  noteJoining(db, CHAT, "carla", false);
+  db.update(conversations).set({ myReadSeq: 1 }).run();
+  beforeAnswer = () => {
+    listed = Promise.resolve([viewOf("one", { sealed: CONTENT })]);
+  };
+  const sent = { id: "one", content: { sealed: CONTENT }, mentions: ["ann"] };
+  expect(await refreshed()).toEqual([[sent], ["one"]]);
+  listed = Promise.resolve([]); // sent, or cancelled elsewhere
+  expect(await refreshed()).toEqual([[], []]);
 });
 
 describe("sealed anew for who came later or has other keys", () => {

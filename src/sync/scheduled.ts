@@ -8,12 +8,14 @@ import { messages } from "../db/schema/chats";
 import { kv, scheduledMessages } from "../db/schema/queues";
 import { ApiError, getApiToken } from "../foundation/api";
 import { api } from "../foundation/endpoints";
-import type { Mention, OpaqueContent } from "../model/content";
+import { isPermanentError } from "../foundation/transportError";
+import type { Mention, OpaqueContent, TextContent } from "../model/content";
 import { mentionedUserIds } from "../model/contentRules";
 import { uuidv7 } from "../model/ids";
 import type { ScheduledMessageView } from "../model/scheduled";
 import { type Clock, systemClock, type Timer } from "./clock";
 import { maybeEngine } from "./engineInUse";
+import { forgetLostScheduled, mayHaveLostScheduled } from "./lostScheduled";
 import { msOr, msOrNull } from "./times";
 
 export interface ScheduledServices {
@@ -52,13 +54,18 @@ export function createScheduled({ db, api, e2ee, clock, meId, signedInAs }: Sche
   /** Counts what was stored here, so that a list asked for before is known as old. */
   let changes = 0;
 
-  async function scheduleText({ id = uuidv7(clock.now()), conversationId, ...wanted }: ScheduledText) {
+  /** `mayGo` is asked once it is sealed: others may have been shown in the chat just then. */
+  async function scheduleText(
+    { id = uuidv7(clock.now()), conversationId, ...wanted }: ScheduledText,
+    mayGo = () => true,
+  ) {
     const { text, mentions, replyToId } = wanted;
     const sendAt = wanted.sendAt.toISOString();
     const content = { type: "text", text, ...(mentions.length > 0 && { mentions }) };
     const sealedAt = timeInChat(db, conversationId, clock.now());
     const written: WrittenText = { content, sealedAt, sendAt: wanted.sendAt.getTime() };
     const sealed = await e2ee.sealContent(conversationId, id, "text", content);
+    if (!mayGo()) throw new Error("Others would read it now");
     const body = sealed ? sealedBody(sealed, content) : { content };
     keepWritten(db, { id, conversationId }, written); // the answer may get lost
     const request = api.conversations
@@ -114,6 +121,7 @@ export function createScheduled({ db, api, e2ee, clock, meId, signedInAs }: Sche
   }
 
   async function refreshScheduled() {
+    if (!(await scheduleLost())) return;
     const asked = signedInAs();
     for (;;) {
       const before = changes;
@@ -124,12 +132,46 @@ export function createScheduled({ db, api, e2ee, clock, meId, signedInAs }: Sche
   }
 
   /**
+   * What was written here and is still to be sent goes to a service that has lost it. False while some of it must not be
+   * sealed anew: until then it stays as it is.
+   */
+  async function scheduleLost(): Promise<boolean> {
+    const [me, asked] = [meId(), signedInAs()];
+    if (!me || !mayHaveLostScheduled(db)) return true;
+    const { scheduled } = await api.scheduled.list();
+    if (asked !== signedInAs()) return false;
+    const there = new Set(scheduled.map(({ id }) => id));
+    let isDone = true;
+    for (const text of db.select().from(scheduledMessages).all()) {
+      const written = writtenHere(db, text);
+      if (there.has(text.id) || !written || written.sendAt <= clock.now()) continue;
+      const { id, conversationId, replyToId } = text;
+      const mayGo = () => maySealAnew(conversationId, written, me);
+      if (!mayGo()) {
+        isDone = false;
+        continue;
+      }
+      const { text: words, mentions = [] } = written.content as TextContent;
+      const sendAt = new Date(written.sendAt);
+      try {
+        await scheduleText({ id, conversationId, text: words, mentions, replyToId, sendAt }, mayGo);
+      } catch (error) {
+        // A chat that takes nothing more from this person: then the list counts.
+        if (!(error instanceof ApiError && isPermanentError(error.code))) throw error;
+      }
+    }
+    if (isDone) forgetLostScheduled(db);
+    return isDone;
+  }
+
+  /**
    * Whoever came to the chat since a text was sealed, or has other keys now, could not read it once it is sent. It is
    * sealed anew for them when the person here has seen that, or when it is due: a key that is shown for a moment would
    * read it days before it is sent. Nobody gets it whom only a list of members shows. Only what was written here is
    * sealed: the service's list can hold anything, and this signs it in the person's name.
    */
   async function resealScheduled() {
+    await scheduleLost().catch(() => {}); // likewise
     const waiting = db.select().from(scheduledMessages).where(isNull(scheduledMessages.failedAt)).all();
     for (const text of waiting) await resealText(text).catch(() => {}); // the next look tries again
   }
@@ -138,12 +180,8 @@ export function createScheduled({ db, api, e2ee, clock, meId, signedInAs }: Sche
     const { id, conversationId } = text;
     const [me, written] = [meId(), writtenHere(db, text)];
     if (!me || !written || !hasNewerReaders(db, conversationId, me, written.sealedAt)) return;
-    const { content, sendAt } = written;
-    const isDue = Math.abs(sendAt - clock.now()) < DUE_SOON_MS;
-    const mayGo = () =>
-      isSentNow ||
-      (isDue && !hasStrangersSince(db, conversationId, me, written.sealedAt)) ||
-      areNewerReadersSeen(db, conversationId, me, written.sealedAt);
+    const { content } = written;
+    const mayGo = () => isSentNow || maySealAnew(conversationId, written, me);
     if (!mayGo()) return;
     const sealedAt = timeInChat(db, conversationId, clock.now());
     const sealed = await e2ee.sealContent(conversationId, id, "text", content);
@@ -158,6 +196,14 @@ export function createScheduled({ db, api, e2ee, clock, meId, signedInAs }: Sche
       // Sent or cancelled in the meantime. The others still have to be sealed.
       if (!(error instanceof ApiError && error.status === 404)) throw error;
     }
+  }
+
+  function maySealAnew(conversationId: string, { sendAt, sealedAt }: WrittenText, me: string): boolean {
+    const isDue = Math.abs(sendAt - clock.now()) < DUE_SOON_MS;
+    return (
+      (isDue && !hasStrangersSince(db, conversationId, me, sealedAt)) ||
+      areNewerReadersSeen(db, conversationId, me, sealedAt)
+    );
   }
 
   /** Looks after them until the function that it answers is called. */
