@@ -29,11 +29,12 @@ export class AppRun {
 
   constructor(
     readonly phone: Phone,
+    /** Answers how to start the app. */
     bundle: Script,
   ) {
     this.modules = new NativeModules(this.engine, answersOf(this), (error) => this.report(error));
     this.installGlobals();
-    this.attempt(() => this.engine.run(bundle));
+    this.attempt(() => this.engine.run(bundle)());
   }
 
   /** What comes from native code later, as all of its events do. */
