@@ -1,5 +1,8 @@
 type Timer = ReturnType<typeof setTimeout>;
 
+/** Phones and service share one thread. However long it stands still, a timer counts no more than this of it. */
+const LONGEST_STEP_MS = 1000;
+
 /** The script's timers. Android lets none of them go off unless the app is in front. */
 export class Timers {
   private readonly running = new Map<number, Timer>();
@@ -50,9 +53,8 @@ export class Timers {
    * that was lifted. Node would have all timers go off before.
    */
   private start(id: number, goOff: () => void, ms: number) {
-    this.running.set(
-      id,
-      setTimeout(() => setImmediate(goOff), ms),
-    );
+    const step = Math.min(ms, LONGEST_STEP_MS);
+    const next = () => (ms > step ? this.start(id, goOff, ms - step) : setImmediate(goOff));
+    this.running.set(id, setTimeout(next, step));
   }
 }
