@@ -38,7 +38,7 @@ test("follows a draft that changes elsewhere, behind an edit too", () => {
   expect(onChangeDraft).toHaveBeenLastCalledWith({ text: "For @Ann", mentions: [ANN] });
 });
 
-test("a mention takes the place of what was typed for it, and goes with its name", () => {
+test("a mention takes the place of what was typed for it, and goes and comes back with its name", () => {
   const { writing, onChangeDraft } = write();
   writing.type("Hi @a, all");
   writing.select({ start: 5, end: 5 });
@@ -50,6 +50,8 @@ test("a mention takes the place of what was typed for it, and goes with its name
   });
   writing.type("Hi @An , all");
   expect(onChangeDraft).toHaveBeenLastCalledWith({ text: "Hi @An , all", mentions: [] });
+  writing.type("Hi @Ann , all"); // undone
+  expect(onChangeDraft).toHaveBeenLastCalledWith({ text: "Hi @Ann , all", mentions: [ANN] });
 });
 
 test("sends no more people than a message may hold, and no text that is too long", () => {

@@ -34,6 +34,8 @@ export class Writing {
   /** What was being written before a message came in to be edited. */
   private setAside: WrittenText | null = null;
   private wasTyping = false;
+  /** By the text that they went from with their names: a browser that undoes that brings back the text alone. */
+  private readonly goneMentions = new Map<string, Mention[]>();
 
   constructor(
     draft: WrittenText,
@@ -44,10 +46,12 @@ export class Writing {
 
   /** What the person typed. */
   type(text: string) {
-    const { text: before, selection } = this.state.getState();
+    const { text: before, mentions: known, selection } = this.state.getState();
     if (text === before) return; // the field has taken what it was given
+    const mentions = this.goneMentions.get(text) ?? this.mentionsLeftIn(text);
+    if (mentions.length < known.length) this.goneMentions.set(before, known);
     const caret = Math.min(Math.max(selection.end + text.length - before.length, 0), text.length);
-    this.write({ text, mentions: this.mentionsLeftIn(text) }, caretAt(caret));
+    this.write({ text, mentions }, caretAt(caret));
     const isTyping = text.trim() !== "";
     if (isTyping || this.wasTyping) this.tellTyping(isTyping);
   }
@@ -112,6 +116,7 @@ export class Writing {
   }
 
   clear() {
+    this.goneMentions.clear();
     this.write(NOTHING, caretAt(0));
     this.tellTyping(false);
   }
