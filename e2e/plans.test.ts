@@ -19,7 +19,11 @@ test("three people share a weekend's costs, one of them offline for half of it",
   await press(ana, "Attach");
   await press(ana, "Plan & costs");
   await press(ana, "New plan");
-  await ana.getByLabel("What's the plan?").fill("Lisbon weekend");
+  const name = ana.getByLabel("What's the plan?");
+  await name.fill("Lisbon weekend");
+  await ana.goBack();
+  await name.waitFor({ state: "detached" });
+  await press(ana, "New plan"); // as it was left
   await press(ana, "Create plan");
   await addExpense(ana, "90", "Dinner");
   await addExpense(ana, "5", "Mistake");
@@ -114,6 +118,7 @@ async function addExpense(
   await press(page, "Add expense");
   // A page that is only just coming takes no taps yet.
   await field.waitFor({ timeout: 3000 }).catch(() => press(page, "Add expense"));
+  expect(await field.inputValue()).toBe(""); // nothing is left of the one before, which was saved
   await field.fill(amount);
   await page.getByLabel("What was it?").fill(title);
   await split?.();

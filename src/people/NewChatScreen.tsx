@@ -16,6 +16,7 @@ import { Screen } from "../ui/Screen";
 import { Spacing } from "../ui/theme";
 import { useDesktop } from "../ui/useDesktop";
 import { useInFront } from "../ui/useInFront";
+import { useKeptForm } from "../ui/useKeptForm";
 import { FriendSearch } from "./FriendSearch";
 import { GroupName } from "./GroupName";
 import { GROUP_KINDS, isGroupKind } from "./groupKinds";
@@ -43,7 +44,8 @@ export function NewChatScreen() {
   const isDesktop = useDesktop();
   const isInFront = useInFront();
   const [search, setSearch] = useState("");
-  const [name, setName] = useState("");
+  // Not whom it is with: below the edge of the screen, somebody picked for another group would come along unseen.
+  const [name, setName, forgetName] = useKeptForm("group", `${kind} ${community}`, "");
   const [picked, setPicked] = useState(
     () => new Set(members?.split(",").filter((id) => id !== "" && id !== meId)),
   );
@@ -57,6 +59,7 @@ export function NewChatScreen() {
   const openWhenReady = async (withWhom: string, start: Promise<string | null>) => {
     setAwaited(withWhom);
     const id = await start.finally(() => setAwaited(null));
+    if (id !== null) forgetName();
     if (id !== null && isInFront()) goToChat(id, { closesPage: true });
   };
   const startWith = (userId: string) => void openWhenReady(userId, startDirect(userId, meId));

@@ -17,6 +17,7 @@ import { Caption } from "../ui/FormParts";
 import { Screen } from "../ui/Screen";
 import { ThemedText } from "../ui/Text";
 import { useTheme } from "../ui/theme";
+import { useKeptForm } from "../ui/useKeptForm";
 import { useLeavePage } from "../ui/useLeavePage";
 import { AmountField } from "./AmountField";
 import {
@@ -51,7 +52,12 @@ export function ExpenseEditor({ plan, expenseId = "" }: ExpenseEditorProps) {
   // Gone when somebody deletes it meanwhile. What was typed stays, and can be saved as a new entry.
   const stored = useDbQuery((db) => getExpense(db, expenseId), [expenseId], ["plan_expenses"]);
   const [start] = useState(() => (stored ? formOf(stored, currency) : newExpense(meId)));
-  const [form, setForm] = useState(start);
+  const [form, setForm, forgetForm] = useKeptForm(
+    "expense",
+    expenseId ? "" : plan.id,
+    start,
+    ({ kind }) => kind === "expense", // a payment may be written down by the other person meanwhile
+  );
   const change = (changes: Partial<ExpenseForm>) => setForm((current) => ({ ...current, ...changes }));
   const [typedIn, setTypedIn] = useState(currency);
   // Somebody else has changed the plan's currency, and what was typed as euros must not be saved as yen.
@@ -90,6 +96,7 @@ export function ExpenseEditor({ plan, expenseId = "" }: ExpenseEditorProps) {
     const isThere = !stored && getExpense(db, id); // the other person has just written the same payment down
     if (!isThere) getEngine().saveExpense(expenseFrom(form, split, ids), seen);
     isDone.current = true; // not before: on a full phone it fails, and can be tried again
+    forgetForm();
     haptics.play("success");
     leave();
   };

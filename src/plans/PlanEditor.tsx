@@ -22,6 +22,7 @@ import { Screen } from "../ui/Screen";
 import { ThemedText } from "../ui/Text";
 import { TextField } from "../ui/TextField";
 import { Radius, Spacing, useTheme } from "../ui/theme";
+import { useKeptForm } from "../ui/useKeptForm";
 import { useLeavePage } from "../ui/useLeavePage";
 import { CoverStrip, CurrencyStrip, EmojiStrip } from "./PlanChoiceStrips";
 import { PlanCover } from "./PlanCover";
@@ -46,9 +47,9 @@ export function PlanEditor({ plan, conversationId }: PlanEditorProps) {
   const leave = useLeavePage();
   const meId = useAuthStore(({ me }) => me?.id ?? "");
   const [start] = useState(() => planForm(plan));
-  const [form, setForm] = useState(start);
-  const [newId] = useState(() => uuidv7());
   const [isNew] = useState(!plan);
+  const [form, setForm, forgetForm] = useKeptForm("plan", isNew ? conversationId : "", start);
+  const [newId] = useState(() => uuidv7());
   const isDone = useRef(false);
   const change = (changes: Partial<PlanForm>) => setForm((current) => ({ ...current, ...changes }));
 
@@ -79,6 +80,7 @@ export function PlanEditor({ plan, conversationId }: PlanEditorProps) {
     const seen = plan && planFrom(start, { id, conversationId });
     getEngine().savePlan({ ...input, currency: stored?.currency ?? input.currency }, seen ?? undefined);
     isDone.current = true; // not before: on a full phone it fails, and can be tried again
+    forgetForm();
     if (plan) leave();
     else router.replace({ pathname: "/plan/[planId]", params: { planId: id } });
   };

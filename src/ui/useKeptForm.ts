@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from "react";
+import { useEffect, useEffectEvent, useRef, useState } from "react";
 
 const forms = new Map<string, unknown>();
 
@@ -8,16 +8,28 @@ export function forgetForms() {
 }
 
 /**
- * `useState` for what somebody fills in for a chat: closed by a tap beside it or a step back, the form opens again as it
- * was left, as long as the app runs. The last answer ends that, once it was sent.
+ * `useState` for what somebody fills in for a chat or a plan: closed by a tap beside it or a step back, the form opens
+ * again as it was left, as long as the app runs. The last answer ends that, once it was sent. Nothing is kept without
+ * an id, as for a form that changes what others may have changed meanwhile.
  */
-export function useKeptForm<Form>(name: string, conversationId: string, empty: Form) {
-  const key = `${name} ${conversationId}`;
-  const [form, setForm] = useState(() => (forms.get(key) as Form | undefined) ?? empty);
+export function useKeptForm<Form>(
+  name: string,
+  id: string,
+  empty: Form,
+  mayKeep: (form: Form) => boolean = () => true,
+) {
+  const key = `${name} ${id}`;
+  const [first] = useState(empty);
+  const [form, setForm] = useState(() => (forms.get(key) as Form | undefined) ?? first);
   const isSent = useRef(false);
-  useEffect(() => {
-    if (!isSent.current) forms.set(key, form);
-  }, [key, form]);
+  const keep = useEffectEvent(() => {
+    if (isSent.current || !id) return;
+    // Untouched, it begins anew: the days that it offers may be over by then.
+    if (form !== first && mayKeep(form)) forms.set(key, form);
+    else forms.delete(key);
+  });
+  // biome-ignore lint/correctness/useExhaustiveDependencies: whenever one of them changes
+  useEffect(() => keep(), [key, form]);
   const forget = () => {
     isSent.current = true;
     forms.delete(key);
