@@ -1,8 +1,11 @@
 import { Stack, useLocalSearchParams } from "expo-router";
 import { useState } from "react";
+import { StyleSheet } from "react-native";
 import { t } from "../foundation/i18n";
 import { BehindChatLock } from "../locks/LockedGate";
+import { EmptyState } from "../ui/EmptyState";
 import { Screen } from "../ui/Screen";
+import { ThemedView } from "../ui/Text";
 import { useInFront } from "../ui/useInFront";
 import { ContactCard } from "./ContactCard";
 import { EndButtons } from "./EndButtons";
@@ -32,7 +35,7 @@ function ChatDetails({ id }: { id: string }) {
   const changes = useChanges(info?.meId ?? "");
   const isInFront = useInFront();
   const [sheet, show] = useState<OpenSheet | null>(null);
-  if (!info) return <Screen header />;
+  if (!info) return <NoChat />;
 
   const { chat, isGroup, isActiveGroup, canEditGroup, otherUser, rights } = info;
   return (
@@ -54,3 +57,17 @@ function ChatDetails({ id }: { id: string }) {
     </InfoPageContext>
   );
 }
+
+function NoChat() {
+  return (
+    <ThemedView style={styles.noChat}>
+      <EmptyState
+        icon="chatbubbles-outline"
+        title={t("Nothing here")}
+        text={t("You are no longer in this conversation.")}
+      />
+    </ThemedView>
+  );
+}
+
+const styles = StyleSheet.create({ noChat: { flex: 1, justifyContent: "center" } });

@@ -2,8 +2,9 @@ import { Stack, useLocalSearchParams } from "expo-router";
 import { useDbQuery } from "../db/liveQuery";
 import { t } from "../foundation/i18n";
 import { KeptBehindLock } from "../locks/KeptBehindLock";
-import { Screen } from "../ui/Screen";
+import { useLeavePage } from "../ui/useLeavePage";
 import { ExpenseEditor } from "./ExpenseEditor";
+import { PlanGone } from "./PlanGone";
 import { getExpense, getPlan } from "./planQueries";
 
 /** Something that was paid: new, or to be put right. */
@@ -15,14 +16,16 @@ export function ExpenseScreen() {
     [planId, expenseId],
     ["plans", "plan_expenses"],
   );
+  const leave = useLeavePage();
   return (
     <KeptBehindLock conversationId={plan?.conversationId ?? ""}>
       {plan ? (
         <ExpenseEditor plan={plan} expenseId={expenseId} />
       ) : (
-        <Screen header>
+        <>
           <Stack.Screen options={{ title: t("Expense") }} />
-        </Screen>
+          <PlanGone onLeave={leave} />
+        </>
       )}
     </KeptBehindLock>
   );
