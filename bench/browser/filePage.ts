@@ -1,5 +1,6 @@
 import { setApiToken } from "../../src/foundation/api";
 import { setApiUrl } from "../../src/foundation/serverAddress";
+import { mediaHeaders, mediaUrl } from "../../src/media-pipeline/mediaAddress";
 import {
   FILE_CHUNK,
   newFileSeal,
@@ -9,7 +10,7 @@ import {
 } from "../../src/media-pipeline/sealedFile";
 import { openSealed, sealFile } from "../../src/media-pipeline/sealedMedia";
 import { stageForUpload } from "../../src/media-pipeline/staging";
-import { mediaHeaders, mediaUrl, uploadFile } from "../../src/media-pipeline/transfer";
+import { uploadFile } from "../../src/media-pipeline/transfer";
 import { hold, loadFiles } from "../../src/platform/fileStore.web";
 
 // Runs in an empty page that has nothing but the app's files.

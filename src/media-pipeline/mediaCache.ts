@@ -4,7 +4,7 @@ import { DOWNLOADED, isWorkFile, UNFINISHED } from "../platform/fileContracts";
 import { fileStore } from "../platform/fileStore";
 import { pictureCache } from "../platform/pictureCache";
 import { FOLDERS } from "./accountFolders";
-import { mediaUrl } from "./transfer";
+import { mediaUrl } from "./mediaAddress";
 
 export const OPENED_DIR = FOLDERS.opened;
 export const FILES_DIR = FOLDERS.files;

@@ -5,9 +5,10 @@ import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { setApiToken } from "../foundation/api";
 import { apiUrl, setApiUrl } from "../foundation/serverAddress";
 import { fileTransfer } from "../platform/fileTransfer";
+import { mediaHeaders, mediaUrl } from "./mediaAddress";
 import { startBlobServer } from "./testing/blobServer";
 import { writeFile } from "./testing/files";
-import { downloadFile, mediaHeaders, mediaUrl, type Upload, uploadFile } from "./transfer";
+import { downloadFile, type Upload, uploadFile } from "./transfer";
 
 let server: Awaited<ReturnType<typeof startBlobServer>>;
 let photo: Upload;

@@ -1,8 +1,7 @@
-import { ApiError, getApiToken } from "../foundation/api";
+import { ApiError } from "../foundation/api";
 import { msg, t } from "../foundation/i18n";
 import { apiUrl } from "../foundation/serverAddress";
 import type { ApiErrorBody } from "../model/account";
-import { isSafeBlobId } from "../model/blobId";
 import type { BlobPurpose } from "../model/enumerations";
 import { LIMITS } from "../model/limits";
 import type { BlobView } from "../model/media";
@@ -10,6 +9,7 @@ import { UPLOAD_HEADERS } from "../model/uploadHeaders";
 import { type FilePlace, NoRoomError, SEALED, type TransferWatch } from "../platform/fileContracts";
 import { fileStore } from "../platform/fileStore";
 import { fileTransfer } from "../platform/fileTransfer";
+import { mediaHeaders, mediaUrl } from "./mediaAddress";
 import { forgetPlace } from "./whereabouts/forgetPlace";
 
 export interface Upload {
@@ -50,18 +50,6 @@ export async function uploadFile(upload: Upload, onProgress?: (fraction: number)
     details,
   } = answer?.error ?? {};
   throw new ApiError(status, code, message, details);
-}
-
-/** `thumb` names the small picture that the service made of a plain photo or video. */
-export function mediaUrl(blobId: string, { thumb = false } = {}): string {
-  // Views ask while they draw, so an id that would change the path gives an address without a file.
-  const name = isSafeBlobId(blobId) ? blobId : "unknown";
-  return `${apiUrl()}/v1/media/${name}${thumb ? "/thumb" : ""}`;
-}
-
-export function mediaHeaders(): Record<string, string> {
-  const token = getApiToken();
-  return token ? { authorization: `Bearer ${token}` } : {};
 }
 
 /** A file of the service as it lies there. What platforms say of a failure is full of codes and addresses. */

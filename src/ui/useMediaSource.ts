@@ -1,5 +1,5 @@
 import { useMemo } from "react";
-import { mediaHeaders, mediaUrl } from "../media-pipeline/transfer";
+import { mediaHeaders, mediaUrl } from "../media-pipeline/mediaAddress";
 
 interface MediaPlace {
   blobId?: string | null;
