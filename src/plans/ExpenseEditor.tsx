@@ -52,9 +52,10 @@ export function ExpenseEditor({ plan, expenseId = "" }: ExpenseEditorProps) {
   // Gone when somebody deletes it meanwhile. What was typed stays, and can be saved as a new entry.
   const stored = useDbQuery((db) => getExpense(db, expenseId), [expenseId], ["plan_expenses"]);
   const [start] = useState(() => (stored ? formOf(stored, currency) : newExpense(meId)));
+  const [typedFirstIn] = useState(currency); // an amount means something else in another one
   const [form, setForm, forgetForm] = useKeptForm(
     "expense",
-    expenseId ? "" : plan.id,
+    expenseId ? "" : `${plan.id} ${typedFirstIn}`,
     start,
     ({ kind }) => kind === "expense", // a payment may be written down by the other person meanwhile
   );
