@@ -3,17 +3,19 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { eq, sql } from "drizzle-orm";
 import { afterEach, beforeEach, describe, expect, test } from "vitest";
-import { attachmentsOf, previewOf } from "../db/contentMedia";
+import { attachmentsOf, type MediaRef, previewOf } from "../db/contentMedia";
 import type { AppDatabase } from "../db/handle";
 import { openDatabase } from "../db/openDatabase";
 import { messages } from "../db/schema/chats";
 import { outbox, pendingUploads, type UploadSpec } from "../db/schema/queues";
 import { ApiError } from "../foundation/api";
+import { TransportError } from "../foundation/transportError";
 import type { OpaqueContent } from "../model/content";
 import { uuidv7 } from "../model/ids";
 import type { SyncEngine } from "./engine";
+import { enqueueSend } from "./enqueueSend";
 import { settled, TestClock } from "./testing/TestClock";
-import { CHAT, type TestEngineOptions, TestTransport, testEngine } from "./testing/testEngine";
+import { CHAT, ME, type TestEngineOptions, TestTransport, testEngine } from "./testing/testEngine";
 
 let folder: string;
 
@@ -296,6 +298,35 @@ test("a file that could not be uploaded goes as soon as the connection is back",
   transport.receive({ type: "sync.done" });
   await settled();
   expect(messageIn(db, id).status).toBe("sent");
+});
+
+test.each([
+  ["go again when the service has lost them", { encrypted: true }, "another", ["photo"]],
+  ["stay here when the service itself may have written it", { encrypted: false }, "another", []],
+  ["stay here when their id is that of somebody else's", { encrypted: true }, "photo", []],
+])("the opened files of a refused message %s", async (_, how, bensId, uploaded) => {
+  const files = new TestFiles();
+  const transport = new TestTransport("open");
+  transport.answer = () => {
+    throw new TransportError("bad_request", "There is no such file");
+  };
+  const stageOpened = (blobs: MediaRef[]) => blobs.map(({ blobId }) => files.add(blobId));
+  const { engine, db } = testEngine({ transport, ...files.services, stageOpened });
+  const withPhoto = (blobId: string) => ({
+    ...{ id: uuidv7(), conversationId: CHAT, kind: "image" as const, replyToId: null, clientTs: 1 },
+    content: { type: "image", attachments: [{ blobId, mime: "image/jpeg", size: 1 }] },
+  });
+  const lost = withPhoto("photo");
+  const sent = { ...lost, ...how, senderId: ME, serverTs: 1, status: "pending" as const };
+  db.transaction((tx) => {
+    tx.insert(messages)
+      .values([sent, { ...withPhoto(bensId), senderId: "ben" }])
+      .run();
+    enqueueSend(tx, lost);
+  });
+  engine.retryNow();
+  await settled();
+  expect(files.uploaded.map(({ uri }) => uri)).toEqual(uploaded);
 });
 
 test("a view-once photo never leaves unsealed", async () => {

@@ -1,7 +1,9 @@
-import { and, asc, eq, gt, lt, lte, notInArray, or } from "drizzle-orm";
-import { attachmentsOf } from "../db/contentMedia";
+import { and, asc, eq, gt, lt, lte, ne, notInArray, or, sql } from "drizzle-orm";
+import { oneOf } from "../db/batches";
+import { attachmentsOf, mediaOf } from "../db/contentMedia";
 import type { AppDatabase, Transaction } from "../db/handle";
 import { messages } from "../db/schema/chats";
+import { moments } from "../db/schema/places";
 import { pendingUploads, type UploadSpec } from "../db/schema/queues";
 import { errorText } from "../foundation/errorText";
 import { isViewOnce } from "../media-pipeline/viewOnce";
@@ -82,14 +84,18 @@ export class UploadQueue {
     for (const uri of uploads.flatMap(filesOf)) releaseFile(uri);
   }
 
-  /** A service that went back has lost the files of a message, too. They go once more, as far as they are kept here. */
+  /**
+   * A service that went back has lost the files of a message, too. They go once more, as far as they are kept here. A
+   * message in the clear may be the service's own, and name any file that was opened here.
+   */
   uploadAgain(messageId: string) {
     const { db, stageOpened } = this.context;
     const message = messageOf(db, messageId);
-    if (!message || isGone(message) || isViewOnce(message.kind) || this.broughtAgain.has(messageId)) return;
+    if (!message?.encrypted || isGone(message) || isViewOnce(message.kind)) return;
+    if (this.broughtAgain.has(messageId)) return;
     this.broughtAgain.add(messageId);
     const files = attachmentsOf(message.content);
-    const uris = stageOpened(files);
+    const uris = isNamedElsewhere(db, message) ? null : stageOpened(files);
     if (files.length === 0 || !uris) return;
     const uploads = files.map((file, index) => {
       const { blobId: id, mime, thumbBlobId, width = 0, height = 0 } = file;
@@ -345,6 +351,21 @@ export function isPermanentUploadError(error: unknown): boolean {
 export function hasUploads(db: AppDatabase, messageId: string): boolean {
   const isOfMessage = eq(pendingUploads.messageId, messageId);
   return db.select({ id: pendingUploads.id }).from(pendingUploads).where(isOfMessage).get() !== undefined;
+}
+
+/**
+ * The service makes up the ids of files. It could give a new one the id of somebody else's photo, and have that sent in
+ * its place.
+ */
+function isNamedElsewhere(db: AppDatabase, { id, content }: Message): boolean {
+  const blobIds = mediaOf(content).map(({ blobId }) => blobId);
+  const names = blobIds.map((blobId) => sql`instr(${messages.content}, ${blobId}) > 0`);
+  const isOther = and(ne(messages.id, id), or(...names));
+  const isOfMoment = oneOf(moments.blobId, blobIds);
+  return (
+    db.select({ id: messages.id }).from(messages).where(isOther).limit(1).get() !== undefined ||
+    db.select({ id: moments.id }).from(moments).where(isOfMoment).limit(1).get() !== undefined
+  );
 }
 
 /** What lies ready on this phone for the upload. */
