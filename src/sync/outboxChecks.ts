@@ -16,6 +16,7 @@ import { canStillReword } from "./polls";
 // What waits in the outbox was written a while ago. What must not go any more fails as if the service had refused it.
 
 type OutboxRow = typeof outbox.$inferSelect;
+type WordsFrame = Extract<ClientFrame, { type: "message.send" | "message.edit" }>;
 
 /** Before it is sealed. `now` is the service's time. */
 export function assertInTime(db: AppDatabase, row: OutboxRow, now: number) {
@@ -24,7 +25,8 @@ export function assertInTime(db: AppDatabase, row: OutboxRow, now: number) {
 
 /** As it would leave now: to whom, and in whose name. */
 export function assertMayLeave(db: AppDatabase, row: OutboxRow, sealed: ClientFrame, meId: string) {
-  if (sealsForeignWords(db, sealed))
+  if (sealed.type !== "message.send" && sealed.type !== "message.edit") return;
+  if (sealsForeignWords(db, row, sealed))
     throw new TransportError("forbidden", "Not known to be the person's own");
   if (hasStrangers(db, row, sealed, meId)) {
     // That they joined may still be on its way here.
@@ -48,13 +50,13 @@ function rewordsTooLate(db: AppDatabase, { op, payload }: OutboxRow, now: number
 }
 
 /**
- * When the service has gone back, the own messages that it lost go to it again. One that had come from there in the
- * clear can be by anybody: it is not sealed in the person's name, unless the person tries again.
+ * When the service has gone back, the own messages and corrections that it lost go to it again. What had come from there
+ * in the clear can be by anybody: it is not sealed in the person's name, unless the person tries again.
  */
-function sealsForeignWords(db: AppDatabase, frame: ClientFrame): boolean {
-  if (frame.type !== "message.send" || !isEncryptedContent(frame.content)) return false;
+function sealsForeignWords(db: AppDatabase, row: OutboxRow, frame: WordsFrame): boolean {
+  if (!mayGoAgain(row, frame) || !isEncryptedContent(frame.content)) return false;
   const { id, encrypted, serverTs } = messages;
-  const cameInTheClear = and(eq(id, frame.id), eq(encrypted, false), isNotNull(serverTs));
+  const cameInTheClear = and(eq(id, messageIdOf(frame)), eq(encrypted, false), isNotNull(serverTs));
   return db.select({ id }).from(messages).where(cameInTheClear).get() !== undefined;
 }
 
@@ -64,24 +66,34 @@ function sealsForeignWords(db: AppDatabase, frame: ClientFrame): boolean {
  * them. Then the person decides, by trying again. What was never there goes to all of whom an event tells that
  * they joined.
  */
-function hasStrangers(db: AppDatabase, row: OutboxRow, frame: ClientFrame, meId: string): boolean {
-  if (frame.type !== "message.send" && frame.type !== "message.edit") return false;
+function hasStrangers(db: AppDatabase, row: OutboxRow, frame: WordsFrame, meId: string): boolean {
   const { conversationId, createdAt } = row;
-  const messageId = frame.type === "message.send" ? frame.id : frame.messageId;
   const { id, serverTs } = messages;
-  const sentBefore = and(eq(id, messageId), isNotNull(serverTs));
+  const sentBefore = and(eq(id, messageIdOf(frame)), isNotNull(serverTs));
   const message = db.select({ id, serverTs }).from(messages).where(sentBefore).get();
-  // A correction as old as its message goes again, too.
-  const goesAgain = frame.type === "message.send" || createdAt <= uuidv7Time(messageId);
-  if (!message?.serverTs || !goesAgain) {
+  if (!message?.serverTs || !mayGoAgain(row, frame)) {
     return isEncryptedContent(frame.content) && hasStrangersSince(db, conversationId, meId, createdAt);
   }
-  return hasNewerReaders(db, conversationId, meId, writtenAt(messageId, message.serverTs));
+  return hasNewerReaders(db, conversationId, meId, writtenAt(message.id, message.serverTs));
+}
+
+/** A correction as old as its message is one that was lost. */
+function mayGoAgain({ createdAt }: OutboxRow, frame: WordsFrame): boolean {
+  return frame.type === "message.send" || createdAt <= timeOf(frame.messageId);
+}
+
+function messageIdOf(frame: WordsFrame): string {
+  return frame.type === "message.send" ? frame.id : frame.messageId;
 }
 
 /** When a message was written, or before. The service could name any later time, but not change the id: it is sealed. */
 export function writtenAt(messageId: string, serverTs: number | null): number {
-  return Math.min(uuidv7Time(messageId), serverTs ?? Number.POSITIVE_INFINITY);
+  return Math.min(timeOf(messageId), serverTs ?? Number.POSITIVE_INFINITY);
+}
+
+/** The ids of answers from notifications tell no time. These could be as old as any. */
+function timeOf(messageId: string): number {
+  return messageId[14] === "7" ? uuidv7Time(messageId) : 0;
 }
 
 function isBehind(db: AppDatabase, conversationId: string): boolean {
