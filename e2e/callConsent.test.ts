@@ -11,8 +11,8 @@ import { startApp } from "./testing/startApp";
 
 /** On the page: what was used, and how often. */
 declare const used: { camera: number; microphone: number };
-/** Whatever films or listens there, and how long a camera takes to start. */
-declare const captures: { tracks: MediaStreamTrack[]; cameraTakesMs: number };
+/** Whatever films or listens there, and how long a camera or the choice of a screen takes. */
+declare const captures: { tracks: MediaStreamTrack[]; picturesTakeMs: number };
 
 interface Lines {
   service?: WebSocketRoute;
@@ -96,20 +96,22 @@ test("who presses Voice call isn't filmed in the video call that others make of 
   await seesChat(ben);
 });
 
-test("whoever ends a call while the camera starts isn't filmed after it", async () => {
+test("whoever ends a call while the camera starts and a screen is chosen shows neither after it", async () => {
   await ana.evaluate(() => {
-    captures.cameraTakesMs = 1000;
+    captures.picturesTakeMs = 3000;
   });
   await press(ana, "Video call");
   await press(ben, "Accept call");
   await ana.getByRole("button", { name: "Mute" }).waitFor();
-  await press(ana, "End");
+  await pressInCall(ana, "More");
+  await press(ana, "Share screen");
+  await pressInCall(ana, "End");
   await seesChat(ana);
   const isFilmed = () => captures.tracks.some(({ readyState }) => readyState === "live");
-  await ana.waitForTimeout(1000);
+  await ana.waitForTimeout(3000);
   await expect.poll(() => ana.evaluate(isFilmed), { timeout: 5000 }).toBe(false);
   await ana.evaluate(() => {
-    captures.cameraTakesMs = 0;
+    captures.picturesTakeMs = 0;
   });
 });
 
@@ -179,18 +181,23 @@ async function seesChat(page: Page) {
 
 function watchMedia(hasCamera: boolean) {
   const counts = { camera: 0, microphone: 0 };
-  const captures = { tracks: [] as MediaStreamTrack[], cameraTakesMs: 0 };
+  const captures = { tracks: [] as MediaStreamTrack[], picturesTakeMs: 0 };
   Object.assign(window, { used: counts, captures });
   const { mediaDevices } = navigator;
   const ask = mediaDevices.getUserMedia.bind(mediaDevices);
+  const askForScreen = mediaDevices.getDisplayMedia.bind(mediaDevices);
+  const takeTime = async (stream: MediaStream) => {
+    captures.tracks.push(...stream.getTracks());
+    if (stream.getVideoTracks().length > 0)
+      await new Promise((started) => setTimeout(started, captures.picturesTakeMs));
+    return stream;
+  };
+  mediaDevices.getDisplayMedia = async (wanted) => takeTime(await askForScreen(wanted));
   mediaDevices.getUserMedia = async (wanted) => {
     if (wanted?.video && !hasCamera) throw new DOMException("Requested device not found", "NotFoundError");
     if (wanted?.video) counts.camera++;
     if (wanted?.audio) counts.microphone++;
-    const stream = await ask(wanted);
-    captures.tracks.push(...stream.getTracks());
-    if (wanted?.video) await new Promise((started) => setTimeout(started, captures.cameraTakesMs));
-    return stream;
+    return takeTime(await ask(wanted));
   };
   const { get, set } = Object.getOwnPropertyDescriptor(MediaStreamTrack.prototype, "enabled")!;
   Object.defineProperty(MediaStreamTrack.prototype, "enabled", {

@@ -94,7 +94,8 @@ export async function toggleCamera(room: Room) {
   );
 }
 
-export async function toggleScreen({ localParticipant }: Room) {
+export async function toggleScreen(room: Room) {
+  const { localParticipant } = room;
   const { resolution } = ScreenSharePresets.h720fps15;
   try {
     await heldForPrompt(() =>
@@ -103,7 +104,7 @@ export async function toggleScreen({ localParticipant }: Room) {
   } catch (error) {
     const { name = "", message = "" } = error as Partial<Error>;
     const hasRefused = `${name} ${message}`.includes("NotAllowed");
-    if (!hasRefused) toast(t("Could not share your screen"), "error");
+    if (!hasRefused) sayIn(room, t("Could not share your screen"));
   }
 }
 

@@ -85,17 +85,15 @@ export function useMediaRoom(
 }
 
 /**
- * A camera takes a moment to start, and the call may be over by then. The library would keep it on for another quarter of
- * a minute, in case the connection comes back.
+ * The call may be over by the time that a camera has started or a screen is chosen. The library would keep them on for
+ * another quarter of a minute, in case the connection comes back.
  */
 function endLateCaptures(room: Room) {
   const { localParticipant } = room;
-  const createTracks = localParticipant.createTracks.bind(localParticipant);
-  localParticipant.createTracks = async (wanted) => {
-    const tracks = await createTracks(wanted);
-    if (room.state !== "disconnected") return tracks;
-    for (const track of tracks) track.stop();
-    throw new Error("The call is over");
+  const publishTrack = localParticipant.publishTrack.bind(localParticipant);
+  localParticipant.publishTrack = async (track, options) => {
+    if (room.state === "disconnected") throw new Error("The call is over"); // the library stops what it can't send
+    return publishTrack(track, options);
   };
 }
 
