@@ -57,7 +57,10 @@ async function showNotice() {
   const title = t(NOTICE.title);
   const shown = await notifications.shown();
   if (shown.some((notice) => notice.title === title)) return;
-  const content = { title, body: t(NOTICE.body), data: {}, channel: REMINDERS_CHANNEL };
+  const content = {
+    ...{ title, body: t(NOTICE.body), data: {}, channel: REMINDERS_CHANNEL },
+    isSilent: true, // wiped away, it comes back with the next place
+  };
   await notifications.show(LOCATION_TASK, content);
   if (hasNotice || !(await isBackgroundRunning())) await dropNotice(); // opened or stopped meanwhile
 }
