@@ -1,6 +1,6 @@
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { press } from "./testing/pages";
+import { press, say } from "./testing/pages";
 import { signIn } from "./testing/signIn";
 import { startApp } from "./testing/startApp";
 
@@ -10,7 +10,7 @@ let ben: Page;
 
 beforeAll(async () => {
   app = await startApp();
-  app.controls!.seed({ people: 2, chats: 1, messages: 1 });
+  app.controls!.seed({ people: 3, chats: 2, messages: 1 });
   ben = await app.openPhone("ben");
   await signIn(ben, app.addressOf("ben"), "p002");
   ana = await app.openPhone("ana");
@@ -19,6 +19,31 @@ beforeAll(async () => {
   await ben.getByRole("button", { name: /^Person 1/ }).click();
 });
 afterAll(() => app.close());
+
+test("a sticker whose photo comes late waits for the chat for which it is made", async () => {
+  const choosing = ana.waitForEvent("filechooser");
+  await press(ana, "Stickers");
+  await press(ana, "Make a sticker from a photo");
+  const chooser = await choosing;
+  await say(ana, "Ask her");
+  await ana.getByLabel("Message options: Ask her").click();
+  await press(ana, "Forward");
+  await ana.waitForTimeout(1000); // what has just opened takes no tap
+  await ana.getByRole("dialog").getByRole("button", { name: "Person 3" }).click();
+  await ana.getByText("p003").waitFor();
+
+  await chooser.setFiles({
+    name: "a.jpg",
+    mimeType: "image/jpeg",
+    buffer: await ben.screenshot({ type: "jpeg" }),
+  });
+  await ana.waitForTimeout(2000);
+  expect(await ana.getByText("New sticker").count()).toBe(0);
+  await ana.goBack();
+  await ana.getByRole("img", { name: "Your new sticker" }).waitFor();
+  await ana.keyboard.press("Escape");
+  await ana.getByText("New sticker").waitFor({ state: "detached" });
+});
 
 test("a sticker made from a photo is sent, and kept on the other side", async () => {
   const choosing = ana.waitForEvent("filechooser");

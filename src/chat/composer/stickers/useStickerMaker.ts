@@ -1,3 +1,4 @@
+import { useIsFocused } from "expo-router/react-navigation";
 import { useState } from "react";
 import { errorMessage } from "../../../foundation/errorMessage";
 import { t } from "../../../foundation/i18n";
@@ -14,6 +15,7 @@ export type Making = { status: "making" } | { status: "made"; sticker: MadeStick
 
 export function useStickerMaker(controls: ChatControls) {
   const [making, setMaking] = useState<Making | null>(null);
+  const isInFront = useIsFocused();
 
   /** Closed meanwhile, the sheet comes back with the sticker. */
   const makeStickerFromPhoto = () =>
@@ -42,7 +44,8 @@ export function useStickerMaker(controls: ChatControls) {
     }
   };
   return {
-    making,
+    /** Not above another chat, for which it would seem to be. */
+    making: isInFront ? making : null,
     makeStickerFromPhoto,
     close,
     send: (sticker: MadeSticker) => void orTell(() => sendMySticker(controls, keep(sticker))),
