@@ -107,6 +107,7 @@ test.each([
   ["one with the way in empty room", ftyp + moov + box("free", PLACE) + box("mdat", FILM)],
   ["one that begins with empty room", box("wide") + ftyp + moov + box("mdat", FILM)],
   ["one made for browsers", webm],
+  ["one of these that was cut short", webm.replace("\xff".repeat(7), `\0${number(9999, 6)}`).slice(0, -5)],
   [
     "an old camera's film, with the way between the pictures",
     riff(

@@ -19,7 +19,7 @@ export async function webmPatches(file: FileReading): Promise<Patch[]> {
   for (let at = 0; at < file.size; ) {
     const element = await elementAt(file, at);
     // Only what was recorded in a browser has parts of unknown length, and that says nothing of places.
-    if (!element || element.end > file.size) break;
+    if (!element) break;
     const { id, from, end } = element;
     if (id === TAGS && end - at >= ROOM_BYTES) patches.push(...zeros(from, end), emptyRoom(at, end));
     at = id === SEGMENT ? from : end;
@@ -48,5 +48,6 @@ async function elementAt(file: FileReading, at: number): Promise<Element | null>
   const id = numberAt(head, 0, idBytes);
   const from = at + idBytes + sizeBytes;
   if (isUnknown && id !== SEGMENT) return null;
-  return { id, from, end: isUnknown ? file.size : from + size };
+  // One that was cut short says all the same where it was.
+  return { id, from, end: isUnknown ? file.size : Math.min(from + size, file.size) };
 }
