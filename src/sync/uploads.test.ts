@@ -176,6 +176,27 @@ test("a sealed picture is sent with a sealed thumbnail and stays readable here",
 });
 
 test.each([
+  ["a photo", {}, ["thumb", "attachment"]],
+  ["a GIF, which would stand still in a small picture", { animated: true }, ["attachment"]],
+])("what a restored service has lost goes again as it was: %s", async (_what, kind, parts) => {
+  const files = new TestFiles();
+  files.isSealed = true;
+  const transport = new TestTransport("open");
+  const stageOpened: TestEngineOptions["stageOpened"] = (blobs) =>
+    blobs.map(({ blobId }) => files.add(blobId));
+  const { engine, db } = testEngine({ transport, ...files.services, stageOpened });
+  transport.answer = () => {
+    if (transport.requests.length > 1) return { seq: 1 };
+    db.update(messages).set({ encrypted: true }).run(); // as it left
+    throw new TransportError("bad_request", "No such file");
+  };
+  const messageId = sendFiles(engine, files, [{ uri: "picture", ...kind }]);
+  await settled();
+  expect(messageIn(db, messageId).status).toBe("sent");
+  expect(files.uploaded.map(({ purpose }) => purpose)).toEqual([...parts, ...parts]);
+});
+
+test.each([
   ["fails", ["photo"]],
   ["is called off", []],
 ])("when the upload of a sealed picture %s, its thumbnail goes", async (ending, kept) => {

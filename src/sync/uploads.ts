@@ -102,7 +102,8 @@ export class UploadQueue {
       const [thumbUri] = (thumbBlobId && stageOpened([{ blobId: thumbBlobId, mime: THUMB_MIME }])) || [];
       const thumb = thumbUri ? { uri: thumbUri, mime: THUMB_MIME, width, height } : null;
       const uri = uris[index]!;
-      const spec = { uri, mime, purpose: "attachment" as const, thumb };
+      // What moves had none, since it would stand still there.
+      const spec = { uri, mime, purpose: "attachment" as const, thumb, animated: !thumbBlobId };
       return { id, messageId, mime, localUri: uri, createdAt: message.clientTs, spec };
     });
     const attachments = files.map((file, index) => ({ ...file, ...UNSEALED, localUri: uris[index] }));
