@@ -1,4 +1,4 @@
-import { and, eq, not } from "drizzle-orm";
+import { and, eq, not, sql } from "drizzle-orm";
 import { oneOf } from "../db/batches";
 import type { AppDatabase } from "../db/handle";
 import { planExpenses, planItems, plans } from "../db/schema/places";
@@ -9,6 +9,7 @@ import type { ChecklistItemView, ExpenseView, PlansResponse, PlanView } from "..
 import { noteDeletion } from "./lostPlans";
 import {
   forgetOwnEdits,
+  giveUpDeleted,
   giveUpOwnEdit,
   ownEdits,
   type PlanSave,
@@ -43,6 +44,8 @@ export function applyPlanEvent(db: AppDatabase, event: PlanEvent, meId: string):
     }
     case "expense.saved": {
       const hasMoved = giveUpCurrency(db, event.expense.planId);
+      // Shown again for a moment, it could be corrected here, and that would bring it back.
+      if (isBeingDeleted(db, event.expense.id)) return hasMoved;
       writeRows(db, planExpenses, [withOwnEdit(db, "expense.save", withTimes(event.expense), by)], BY_ID);
       return settleOwnEdit(db, "expense.save", event.expense.id) || hasMoved;
     }
@@ -51,20 +54,28 @@ export function applyPlanEvent(db: AppDatabase, event: PlanEvent, meId: string):
       return settleOwnEdit(db, "checklist.save", event.item.id);
     case "plan.deleted":
       noteDeletion(db, "plan.save", event.planId, event);
-      if (by !== "me") giveUpOwnEdit(db, event.planId);
+      giveUpOwnEdit(db, event.planId);
       removePlan(db, event.planId);
       return false;
     case "expense.deleted":
       noteDeletion(db, "expense.save", event.expenseId, event);
-      if (by !== "me") giveUpOwnEdit(db, event.expenseId);
+      giveUpOwnEdit(db, event.expenseId);
       removeExpense(db, event.expenseId);
       return false;
     case "checklist.deleted":
       noteDeletion(db, "checklist.save", event.itemId, event);
-      if (by !== "me") giveUpOwnEdit(db, event.itemId);
+      giveUpOwnEdit(db, event.itemId);
       removePlanItem(db, event.itemId);
       return false;
   }
+}
+
+function isBeingDeleted(db: AppDatabase, expenseId: string): boolean {
+  const isDeletion = and(
+    eq(outbox.op, "expense.delete"),
+    sql`${outbox.payload} ->> '$.expenseId' = ${expenseId}`,
+  );
+  return db.select({ id: outbox.id }).from(outbox).where(isDeletion).get() !== undefined;
 }
 
 export function applyPlan(db: AppDatabase, plan: PlanView) {
@@ -118,6 +129,7 @@ export function replacePlans(db: AppDatabase, conversationIds: string[], list: P
 /** Everything that the service knows of a chat's plans. */
 export function applyPlansResponse(db: AppDatabase, conversationId: string, answer: PlansResponse) {
   db.transaction((tx) => {
+    giveUpDeleted(tx, conversationId, [...answer.plans, ...answer.expenses, ...answer.items]);
     replacePlans(tx, [conversationId], answer.plans);
 
     const waiting = waitingEntries(tx);

@@ -41,25 +41,23 @@ export function keepLostPlans(
   meId: string,
   write: (tx: AppDatabase) => void,
 ) {
-  // From those who have left or only follow a channel, the service would take none of it.
-  const conversationIds = wentBackIds.filter((id) => {
-    const chat = getConversation(db, id);
-    return chat && !chat.left && allows(chat.postMessages, chatRights(db, id, meId).role);
-  });
-  if (conversationIds.length === 0) return write(db);
+  if (wentBackIds.length === 0) return write(db);
   db.transaction((tx) => {
     const known = SAVES.flatMap((save) => {
       const { conversationId } = TABLES[save];
-      const rows: PlanRow[] = tx
-        .select()
-        .from(TABLES[save])
-        .where(oneOf(conversationId, conversationIds))
-        .all();
+      const rows: PlanRow[] = tx.select().from(TABLES[save]).where(oneOf(conversationId, wentBackIds)).all();
       return rows.map((row) => ({ save, row }));
     });
     write(tx);
+    // From those who have left or only follow a channel, the service would take none of it. Somebody who left since is in
+    // the chat again.
+    const conversationIds = wentBackIds.filter((id) => {
+      const chat = getConversation(tx, id);
+      return chat && !chat.left && allows(chat.postMessages, chatRights(tx, id, meId).role);
+    });
     const beforeAt = beforeAll(tx);
     for (const { save, row } of known) {
+      if (!conversationIds.includes(row.conversationId)) continue;
       const told = storedRow(tx, save, row.id);
       if (!told || told.updatedAt < row.updatedAt) saveAgain(tx, save, row, beforeAt);
     }

@@ -150,7 +150,7 @@ export function withOwnEdit<Row extends PlanRow>(
       keep(db, told.id, { ...edit, versions, own, sent, told });
       // Its answer got lost. Tried again, it would change nothing any more, whatever it says by then.
       db.delete(outbox).where(eq(outbox.id, answered.op)).run();
-    }
+    } else keep(db, told.id, { ...edit, told });
     return { ...told, ...columnsOf(current, told, mine) };
   }
   const isOthers = (field: string) => !edit.own.includes(field);
@@ -271,10 +271,20 @@ export function beforeAll(db: AppDatabase): number {
   return (first?.at ?? Date.now()) - 1;
 }
 
-/** Somebody else has deleted it: a change that still waits here would bring it back. */
+/** It was deleted elsewhere: a change that still waits here would bring it back. What was written anew since stays. */
 export function giveUpOwnEdit(db: AppDatabase, id: string) {
   const isKnown = editOf(db, id)?.versions.some(({ record }) => record !== null);
-  if (isKnown) db.delete(outbox).where(isSaveOf(id)).run();
+  if (!isKnown) return;
+  db.delete(outbox).where(isSaveOf(id)).run();
+  forgetOwnEdits(db, [id]);
+}
+
+/** What the service had of a chat, and doesn't list any more. */
+export function giveUpDeleted(db: AppDatabase, conversationId: string, listed: { id: string }[]) {
+  const ids = new Set(listed.map(({ id }) => id));
+  for (const id of ownEdits(db)) {
+    if (!ids.has(id) && editOf(db, id)?.conversationId === conversationId) giveUpOwnEdit(db, id);
+  }
 }
 
 /** The service refuses it for good. Somebody who was removed from the chat gets no list to put it right. */

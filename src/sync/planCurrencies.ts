@@ -5,7 +5,7 @@ import type { AppDatabase } from "../db/handle";
 import { planExpenses, plans } from "../db/schema/places";
 import { uuidv7 } from "../model/ids";
 import { enqueueOp } from "./enqueueOp";
-import { beforeAll, dropOwnEdit, editOf, keep, saveAgain, storedRow } from "./ownPlanEdits";
+import { beforeAll, dropOwnEdit, editOf, keep, saveAgain } from "./ownPlanEdits";
 
 type Plan = typeof plans.$inferSelect;
 
@@ -17,18 +17,11 @@ const LABEL = "tolvex.plan";
  * from every phone. True when something does.
  */
 export function keepCurrencies(db: AppDatabase, planIds: string[], write: () => void): boolean {
-  const before = db
-    .select()
-    .from(plans)
-    .where(oneOf(plans.id, planIds))
-    .all()
-    .map((plan) => ({ plan, toldAt: (editOf(db, plan.id)?.told ?? plan).updatedAt }));
+  const before = db.select().from(plans).where(oneOf(plans.id, planIds)).all();
   write();
-  const moved = before.filter(({ plan, toldAt }) => {
-    const now = db.select().from(plans).where(eq(plans.id, plan.id)).get();
-    // An older version than before is no change: the service has gone back, and gets this one again.
-    const hasChanged = now && now.currency !== plan.currency && now.updatedAt >= toldAt;
-    return hasChanged && movePaid(db, plan);
+  const moved = before.filter((plan) => {
+    const now = storedPlan(db, plan.id);
+    return now && now.currency !== plan.currency && movePaid(db, plan);
   });
   return moved.length > 0;
 }
@@ -38,15 +31,19 @@ function movePaid(db: AppDatabase, plan: Plan): boolean {
   const expenses = db.select().from(planExpenses).where(eq(planExpenses.planId, plan.id)).all();
   const paid = expenses.filter(({ id }) => isNews(id));
   if (paid.length === 0) return false;
-  const planId = derivedId(LABEL, plan.id, plan.currency);
+  let planId = derivedId(LABEL, plan.id, plan.currency);
+  // Somebody may have given that one another currency, too.
+  while ((storedPlan(db, planId) ?? plan).currency !== plan.currency) {
+    planId = derivedId(LABEL, planId, plan.currency);
+  }
   const beforeAt = beforeAll(db);
-  if (!storedRow(db, "plan.save", planId)) saveAgain(db, "plan.save", { ...plan, id: planId }, beforeAt);
+  if (!storedPlan(db, planId)) saveAgain(db, "plan.save", { ...plan, id: planId }, beforeAt);
   for (const expense of paid) {
     const { id: expenseId, conversationId } = expense;
     const wasSent = editOf(db, expenseId)!.sent.length > 0;
     dropOwnEdit(db, "expense.save", expenseId);
     // Where it is already, the service doesn't move it.
-    const id = wasSent ? uuidv7() : expenseId;
+    const id = wasSent ? derivedId(LABEL, expenseId, planId) : expenseId;
     const moved = { ...expense, id, planId };
     saveAgain(db, "expense.save", moved, beforeAt);
     const now = Date.now();
@@ -68,8 +65,12 @@ export function giveUpCurrency(db: AppDatabase, planId: string): boolean {
   const told = edit?.told as Plan | undefined;
   if (!edit?.own.includes("currency") || !told) return false;
   keep(db, planId, { ...edit, own: edit.own.filter((field) => field !== "currency") });
-  const { currency, updatedAt } = told;
+  const { currency } = told;
   return keepCurrencies(db, [planId], () =>
-    db.update(plans).set({ currency, updatedAt }).where(eq(plans.id, planId)).run(),
+    db.update(plans).set({ currency }).where(eq(plans.id, planId)).run(),
   );
+}
+
+function storedPlan(db: AppDatabase, id: string): Plan | undefined {
+  return db.select().from(plans).where(eq(plans.id, id)).get();
 }
