@@ -37,7 +37,7 @@ export function editAgain(
     (encrypted || !isSealed(db, conversationId)) &&
     !hasNewerReaders(db, conversationId, meId, at);
   if (!isReplaced || !mayGo) return false;
-  const payload = { messageId: id, content };
+  const payload = { messageId: id, content, wasLost: true };
   const queued = { id: uuidv7(now()), conversationId, op: "message.edit" as const, payload };
   enqueueOp(db, { ...queued, now: at, isLate: true });
   return true;

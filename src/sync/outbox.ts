@@ -302,6 +302,8 @@ function toFrame({ id, conversationId, op, payload }: OutboxRow): ClientFrame {
         return { conversationId, seq: payload.seq };
       case "message.delete":
         return { messageId: payload.messageId }; // the rest is for undoing it
+      case "message.edit":
+        return { messageId: payload.messageId, content: payload.content };
       case "message.pin":
         return { messageId: payload.messageId, pinned: payload.pinned === true };
       default:

@@ -77,9 +77,9 @@ function hasStrangers(db: AppDatabase, row: OutboxRow, frame: WordsFrame, meId: 
   return hasNewerReaders(db, conversationId, meId, writtenAt(message.id, message.serverTs));
 }
 
-/** A correction as old as its message is one that was lost. */
-function mayGoAgain({ createdAt }: OutboxRow, frame: WordsFrame): boolean {
-  return frame.type === "message.send" || createdAt <= timeOf(frame.messageId);
+/** A message may have left before. Of corrections, only those do so again that the service has lost. */
+function mayGoAgain({ payload }: OutboxRow, frame: WordsFrame): boolean {
+  return frame.type === "message.send" || payload.wasLost === true;
 }
 
 function messageIdOf(frame: WordsFrame): string {
