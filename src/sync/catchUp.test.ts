@@ -365,6 +365,24 @@ describe("after a connection opens", () => {
     expect(transport.requests).toMatchObject([{ type: "message.send", id: message(1).id }]);
   });
 
+  test("what was written months ago is not sent again, though all that the service has left is newer", async () => {
+    const { transport, db } = started({
+      fetchHistory: async () => ({ ...history(message(5), message(6)), hasMore: false }),
+    });
+    const before = {
+      senderId: ME,
+      clientTs: "2025-10-01T00:00:00.000Z",
+      createdAt: "2025-10-01T00:00:00.000Z",
+    };
+    transport.receive(page([1, 2, 3].map((seq) => said(seq, before))));
+    await settled();
+    transport.receive(snapshot([view(6)]));
+    transport.receive(page([], { resync: true }));
+    await settled();
+    expect(transport.requests).toEqual([]);
+    expect(db.select().from(messages).where(eq(messages.status, "sent")).all()).toHaveLength(5);
+  });
+
   test("a phone that was just signed in counts all that is unread", async () => {
     const { db } = openDatabase(":memory:");
     const { transport } = started({

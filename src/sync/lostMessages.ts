@@ -1,9 +1,10 @@
-import { and, between, eq, isNull, lt, ne, not } from "drizzle-orm";
+import { and, between, eq, gt, isNull, lt, ne, not } from "drizzle-orm";
 import { oneOf } from "../db/batches";
 import type { Transaction } from "../db/handle";
 import { type conversations, messages } from "../db/schema/chats";
 import type { HistoryPage } from "../foundation/endpoints";
 import type { SyncAccount } from "./account";
+import { FURTHEST_BACK_MS } from "./lostPlans";
 import { isMissed, missBefore } from "./missedHistory";
 import { sendAgain } from "./sendAgain";
 import { msOrNull } from "./times";
@@ -50,7 +51,9 @@ export function findLost(
   if (stored.some((message) => message.id === first?.id) && stored.every(isInPlace)) return;
 
   const isThere = oneOf(id, [...there.keys()]);
-  sendAgain(tx, and(isOfChat, between(seq, fromSeq, upToSeq), not(isThere)), account);
+  // A service that keeps nothing that old would get all that was ever written here, as if it were new.
+  const isRecent = gt(messages.clientTs, account.now() - FURTHEST_BACK_MS);
+  sendAgain(tx, and(isOfChat, between(seq, fromSeq, upToSeq), not(isThere), isRecent), account);
   // A phone that has nothing older lacks nothing in between.
   const older = tx
     .select({ id })

@@ -28,7 +28,7 @@ const DELETE = {
 } as const;
 const DELETED = "planDeleted:";
 /** No service should go back further. */
-const KEPT_MS = 30 * 24 * 60 * 60 * 1000;
+export const FURTHEST_BACK_MS = 30 * 24 * 60 * 60 * 1000;
 
 /**
  * For chats in which the service went back to an older state: what was entered, corrected or deleted in their plans since
@@ -88,7 +88,7 @@ export function noteDeletion(
   // Other values there may be no JSON.
   const deletedAt = sql`iif(${isDeletion}, ${kv.value} ->> '$.at', null)`;
   db.delete(kv)
-    .where(lt(deletedAt, at - KEPT_MS))
+    .where(lt(deletedAt, at - FURTHEST_BACK_MS))
     .run();
 }
 
