@@ -104,14 +104,12 @@ export class CatchUp {
       ({ id, lastSeq }) => (hello?.known.get(id) ?? 0) > lastSeq,
     );
 
+    if (wentBack.length > 0) noteLostScheduled(db, lastMessages);
     const wentBackIds = wentBack.map(({ id }) => id);
     keepLostPlans(db, wentBackIds, account.meId, (tx) => applySnapshot(tx, snapshot, account, hello?.sentAt));
     forgetGone();
     // The key backup has gone back as well: a new phone couldn't open what was sealed with the keys that it lost.
-    if (wentBack.length > 0) {
-      markAllForBackup(db);
-      noteLostScheduled(db);
-    }
+    if (wentBack.length > 0) markAllForBackup(db);
     for (const view of wentBack) this.startAfresh(view.id, view, true);
     if (hello?.known.size === 0) noteUnread(db, snapshot.conversations, account.meId);
     this.told = new Map(snapshot.conversations.map((view) => [view.id, view]));

@@ -4,7 +4,7 @@ import { pinIdentity } from "../crypto/identityPins";
 import { noteJoining } from "../crypto/readers";
 import type { AppDatabase } from "../db/handle";
 import { openDatabase } from "../db/openDatabase";
-import { conversations } from "../db/schema/chats";
+import { conversations, messages } from "../db/schema/chats";
 import { scheduledMessages } from "../db/schema/queues";
 import { addChat, addMember, addMessage } from "../db/testing/rows";
 import { ApiError } from "../foundation/api";
@@ -60,6 +60,7 @@ beforeEach(() => {
       list: async () => ({ scheduled: await listed }),
       reseal: async (id: string, content: unknown, mentions?: string[]) => answer(id, content, mentions),
       sendNow: async () => ({ result: "sent" }),
+      cancel: async (id: string) => beforeAnswer(id),
       reschedule: async (id: string, sendAt: string) => answer(id, {}, undefined, sendAt),
     },
   };
@@ -160,7 +161,7 @@ test("a text that a restored service has lost goes there again, once people who 
     return [asked, stored().map(({ id }) => id)];
   };
   listed = Promise.resolve([]);
-  noteLostScheduled(db);
+  noteLostScheduled(db, []);
   whileSealing = () => addMember(db, CHAT, "carla", { joinedAt: clock.now() });
   await expect(refreshed()).rejects.toThrow("Others would read it now");
   whileSealing = () => {};
@@ -177,6 +178,54 @@ test("a text that a restored service has lost goes there again, once people who 
   expect(await refreshed()).toEqual([[sent], ["one"]]);
   listed = Promise.resolve([]); // sent, or cancelled elsewhere
   expect(await refreshed()).toEqual([[], []]);
+});
+
+describe("when a restored service has lost a text", () => {
+  const refuse = (status: number, code: string) => () => {
+    throw new ApiError(status, code, "Not possible");
+  };
+
+  beforeEach(async () => {
+    addChat(db, CHAT, { kind: "group" });
+    addMember(db, CHAT, "me", { joinedAt: clock.now() });
+    await scheduled.scheduleText({ ...TEXT, id: "one", sendAt: new Date(SEND_AT) });
+    asked = [];
+    listed = Promise.resolve([]);
+  });
+
+  test("it doesn't go there again once it was cancelled here", async () => {
+    beforeAnswer = refuse(404, "not_found");
+    await expect(scheduled.cancelScheduled("one")).rejects.toThrow("Not possible"); // sent, perhaps
+    noteLostScheduled(db, []);
+    await scheduled.cancelScheduled("one");
+    await scheduled.refreshScheduled();
+    expect([asked, stored()]).toEqual([[], []]);
+  });
+
+  test("nor when it is cancelled just as it is sealed", async () => {
+    noteLostScheduled(db, []);
+    whileSealing = () => db.delete(scheduledMessages).run();
+    await scheduled.resealScheduled();
+    expect(asked).toEqual([]);
+  });
+
+  test("one that is older than what the service still has was cancelled elsewhere", async () => {
+    const serverTs = Date.parse(SEND_AT) + 1;
+    addMessage(db, "newer", 1, { conversationId: CHAT, serverTs });
+    noteLostScheduled(db, [{ id: "newer", createdAt: new Date(serverTs).toISOString() }]);
+    await scheduled.refreshScheduled();
+    expect([asked, stored()]).toEqual([[], []]);
+  });
+
+  test("it stands in the chat as not sent when its time has passed", async () => {
+    noteLostScheduled(db, []);
+    beforeAnswer = refuse(400, "bad_request");
+    await scheduled.refreshScheduled();
+    expect(stored()).toEqual([]);
+    expect(db.select().from(messages).all()).toMatchObject([
+      { id: "one", senderId: "me", content: CONTENT, status: "failed", seq: null },
+    ]);
+  });
 });
 
 describe("sealed anew for who came later or has other keys", () => {

@@ -1,4 +1,4 @@
-import { and, eq, isNull, like, not } from "drizzle-orm";
+import { and, eq, gt, isNull, like, not } from "drizzle-orm";
 import * as core from "../crypto/core";
 import { areNewerReadersSeen, hasNewerReaders } from "../crypto/keyRights";
 import { hasStrangersSince, timeInChat } from "../crypto/readers";
@@ -15,7 +15,7 @@ import { uuidv7 } from "../model/ids";
 import type { ScheduledMessageView } from "../model/scheduled";
 import { type Clock, systemClock, type Timer } from "./clock";
 import { maybeEngine } from "./engineInUse";
-import { forgetLostScheduled, mayHaveLostScheduled } from "./lostScheduled";
+import { forgetLostScheduled, scheduledLostSince } from "./lostScheduled";
 import { msOr, msOrNull } from "./times";
 
 export interface ScheduledServices {
@@ -92,7 +92,7 @@ export function createScheduled({ db, api, e2ee, clock, meId, signedInAs }: Sche
       return await api.scheduled.reschedule(id, sendAt);
     } catch (failure) {
       // It isn't there: the conflict was about something else, such as too many scheduled texts.
-      throw failure instanceof ApiError && failure.status === 404 ? error : failure;
+      throw isGone(failure) ? error : failure;
     }
   }
 
@@ -105,13 +105,17 @@ export function createScheduled({ db, api, e2ee, clock, meId, signedInAs }: Sche
   }
 
   async function cancelScheduled(id: string) {
-    await storing(api.scheduled.cancel(id), () => remove(id));
+    const request = api.scheduled.cancel(id).catch((error) => {
+      // A service that went back doesn't have it, and would get it again from here.
+      const text = scheduledLostSince(db) !== null && storedText(id);
+      if (!isGone(error) || !text || !writtenHere(db, text)) throw error;
+    });
+    await storing(request, () => remove(id));
   }
 
   /** "sent", or another word when the service could not. */
   async function sendScheduledNow(id: string): Promise<string> {
-    const isText = eq(scheduledMessages.id, id);
-    const text = db.select().from(scheduledMessages).where(isText).get();
+    const text = storedText(id);
     if (text) await resealText(text, true);
     const { result } = await storing(api.scheduled.sendNow(id), (answer) => {
       if (answer.result === "sent") remove(id);
@@ -132,21 +136,23 @@ export function createScheduled({ db, api, e2ee, clock, meId, signedInAs }: Sche
   }
 
   /**
-   * What was written here and is still to be sent goes to a service that has lost it. False while some of it must not be
-   * sealed anew: until then it stays as it is.
+   * What was written here goes to a service that has lost it. False while some of it must not be sealed anew: until then
+   * it stays as it is.
    */
   async function scheduleLost(): Promise<boolean> {
-    const [me, asked] = [meId(), signedInAs()];
-    if (!me || !mayHaveLostScheduled(db)) return true;
+    const [me, asked, lostSince] = [meId(), signedInAs(), scheduledLostSince(db)];
+    if (!me || lostSince === null) return true;
     const { scheduled } = await api.scheduled.list();
     if (asked !== signedInAs()) return false;
     const there = new Set(scheduled.map(({ id }) => id));
+    const isNewer = gt(scheduledMessages.createdAt, lostSince);
     let isDone = true;
-    for (const text of db.select().from(scheduledMessages).all()) {
+    for (const text of db.select().from(scheduledMessages).where(isNewer).all()) {
       const written = writtenHere(db, text);
-      if (there.has(text.id) || !written || written.sendAt <= clock.now()) continue;
+      if (there.has(text.id) || !written) continue;
       const { id, conversationId, replyToId } = text;
-      const mayGo = () => maySealAnew(conversationId, written, me);
+      // It may be cancelled while the others go.
+      const mayGo = () => storedText(id) !== undefined && maySealAnew(conversationId, written, me);
       if (!mayGo()) {
         isDone = false;
         continue;
@@ -156,12 +162,22 @@ export function createScheduled({ db, api, e2ee, clock, meId, signedInAs }: Sche
       try {
         await scheduleText({ id, conversationId, text: words, mentions, replyToId, sendAt }, mayGo);
       } catch (error) {
-        // A chat that takes nothing more from this person: then the list counts.
         if (!(error instanceof ApiError && isPermanentError(error.code))) throw error;
+        if (storedText(id)) keepUnsent(text, written.content, me);
       }
     }
     if (isDone) forgetLostScheduled(db);
     return isDone;
+  }
+
+  /** Its time has passed, or the chat takes nothing more: it stands in the chat as not sent, and the person decides. */
+  function keepUnsent({ id, conversationId, replyToId }: StoredText, content: OpaqueContent, me: string) {
+    const place = { id, conversationId, senderId: me, replyToId, clientTs: clock.now() };
+    db.insert(messages)
+      .values({ ...place, kind: "text", content, status: "failed" })
+      .onConflictDoNothing()
+      .run();
+    remove(id);
   }
 
   /**
@@ -194,7 +210,7 @@ export function createScheduled({ db, api, e2ee, clock, meId, signedInAs }: Sche
       });
     } catch (error) {
       // Sent or cancelled in the meantime. The others still have to be sealed.
-      if (!(error instanceof ApiError && error.status === 404)) throw error;
+      if (!isGone(error)) throw error;
     }
   }
 
@@ -250,6 +266,10 @@ export function createScheduled({ db, api, e2ee, clock, meId, signedInAs }: Sche
     });
   }
 
+  function storedText(id: string) {
+    return db.select().from(scheduledMessages).where(eq(scheduledMessages.id, id)).get();
+  }
+
   function remove(id: string) {
     const text = db.delete(scheduledMessages).where(eq(scheduledMessages.id, id)).returning().get();
     if (text)
@@ -282,6 +302,7 @@ export function createScheduled({ db, api, e2ee, clock, meId, signedInAs }: Sche
   };
 }
 
+type StoredText = typeof scheduledMessages.$inferSelect;
 type TextInChat = Pick<ScheduledMessageView, "id" | "conversationId">;
 
 interface WrittenText {
@@ -315,6 +336,10 @@ function writtenHere(db: AppDatabase, text: TextInChat): WrittenText | null {
 
 function writtenKey({ id, conversationId }: TextInChat) {
   return `${WRITTEN_HERE}${conversationId}:${id}`;
+}
+
+function isGone(error: unknown): boolean {
+  return error instanceof ApiError && error.status === 404;
 }
 
 interface ScheduledBody {
