@@ -79,9 +79,9 @@ export class People {
     this.note(this.planEntries, key, phone, result);
   }
 
-  /** What was written in it goes with it, also when somebody else brings it back. */
+  /** What was written in it goes with it, also when somebody else brings it back. On a full disk it stays. */
   forgetPlan(id: string) {
-    for (const key of this.planEntries.keys()) if (key.startsWith(`${id} `)) this.planEntries.delete(key);
+    for (const [key, deed] of this.planEntries) if (key.startsWith(`${id} `)) deed.phone = null;
   }
 
   takeRefusal(messageId: string) {
