@@ -52,6 +52,21 @@ test("a tap opens the chat, also when it starts the app", async () => {
   await ben.see("Message");
 });
 
+test("a tap closes the stickers of another chat, which would go to somebody who isn't in view", async () => {
+  ben.phone.pressBack();
+  await ben.press("New chat");
+  await ben.press(/^Note to self/);
+  await ben.press("Stickers");
+  await ben.see("Make a sticker from a photo");
+  await say(ana, "I am here");
+  await expect.poll(deliverToBen).toHaveLength(1);
+  ben.phone.tap([...ben.phone.tray.shown.keys()][0]);
+  await ben.see(/^I am here/);
+  // Windows stay above all pages, also above those that cover their own.
+  const { screen } = ben.phone.app;
+  await expect.poll(() => screen.all().some(({ kind }) => kind === "ModalHostView")).toBe(false);
+});
+
 test("nothing is shown of the chat on the screen", async () => {
   await say(ana, "Look out of the window");
   await ben.see(/^Look out of the window/);

@@ -1,6 +1,7 @@
 import { router, unstable_useIsNavigating as useIsNavigating, useNavigationContainerRef } from "expo-router";
 import type { NavigationState } from "expo-router/react-navigation";
 import { useEffect } from "react";
+import { closeWindows } from "../ui/layers";
 
 interface Options {
   /** To jump to. */
@@ -30,6 +31,8 @@ let isOnTheWay = false;
 export function goToChat(id: string, { messageId, closesPage = false }: Options = {}) {
   const root = frame?.pages();
   if (!root || isOnTheWay) return;
+  // A sheet of the page that stays below would lie above this chat, and still send to another one.
+  if (!closesPage) closeWindows();
 
   const pages = openPages(root);
   const kept = closesPage ? withoutFront(pages) : pages;

@@ -13,6 +13,7 @@ import type { NotificationResponse } from "../platform/notificationContract";
 import { notifications } from "../platform/notifications";
 import { useConnectionStore } from "../sync/connectionStore";
 import { maybeEngine } from "../sync/engineInUse";
+import { closeWindows } from "../ui/layers";
 import { toast } from "../ui/toast";
 import { dismissDelivered, runNotificationAction } from "./actions";
 import { cancelStrayReminders } from "./clearing";
@@ -124,6 +125,7 @@ async function follow(response: NotificationResponse, meId: string) {
   }
   const target = tapTarget(data);
   if (!target) return;
-  if ("path" in target) router.push(target.path);
-  else goToChat(target.chat, { messageId: target.messageId });
+  if ("chat" in target) return goToChat(target.chat, { messageId: target.messageId });
+  closeWindows();
+  router.push(target.path);
 }
