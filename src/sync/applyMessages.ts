@@ -47,12 +47,15 @@ export function upsertMessages(db: AppDatabase, arrived: MessageView[], account:
   if (uncleared.length === 0) return;
 
   const now = account.now();
-  const { copies, origins } = copiesOf(db, uncleared);
-  // A message's id is no secret: nobody may put his own words in its place.
+  const { copies, origins, kinds } = copiesOf(db, uncleared);
+  // A message's id is no secret: nobody may put his own words in its place. Nor may the service make a photo that can be
+  // seen once a lasting one.
   const shown = uncleared.filter((message) => {
+    const { id, kind } = message;
     const origin = originOf(message);
-    if (!origins.has(message.id)) origins.set(message.id, origin);
-    return origins.get(message.id) === origin;
+    if (!origins.has(id)) origins.set(id, origin);
+    if (!kinds.has(id)) kinds.set(id, kind);
+    return origins.get(id) === origin && kinds.get(id) === kind;
   });
   const added = shown.filter(({ id }) => !copies.has(id));
   const addedIds = new Set(added.map(({ id }) => id));
@@ -257,15 +260,17 @@ const chatsById = prepared((db) => {
     .prepare();
 });
 
-/** With where each message is from. */
+/** With where each message is from, and the kinds with which they were sealed. */
 function copiesOf(db: AppDatabase, list: MessageView[]) {
   const copies = new Map<string, MessageCopy>();
   const origins = new Map<string, string>();
-  for (const { id, conversationId, senderId, ...copy } of copiesById(db).all({ ids: idsOf(list) })) {
+  const kinds = new Map<string, string>();
+  for (const { id, conversationId, senderId, kind, ...copy } of copiesById(db).all({ ids: idsOf(list) })) {
     copies.set(id, copy);
     origins.set(id, originOf({ conversationId, senderId }));
+    if (copy.encrypted && !copy.undecryptable) kinds.set(id, kind);
   }
-  return { copies, origins };
+  return { copies, origins, kinds };
 }
 
 function originOf({ conversationId, senderId }: Pick<MessageView, "conversationId" | "senderId">): string {
@@ -273,11 +278,11 @@ function originOf({ conversationId, senderId }: Pick<MessageView, "conversationI
 }
 
 const copiesById = prepared((db) => {
-  const { id, conversationId, senderId, content, editedAt, deletedAt } = messages;
+  const { id, conversationId, senderId, kind, content, editedAt, deletedAt } = messages;
   const { encrypted, undecryptable, hiddenLocally, serverTs } = messages;
   return db
     .select({
-      ...{ id, conversationId, senderId, content, editedAt, deletedAt },
+      ...{ id, conversationId, senderId, kind, content, editedAt, deletedAt },
       ...{ encrypted, undecryptable, hiddenLocally, serverTs },
     })
     .from(messages)

@@ -4,6 +4,7 @@ import type { OpaqueContent } from "../model/content";
 import { isJsonObject } from "../model/json";
 import { isEncryptedContent, isWipedContent } from "../model/keys";
 import type { MessageView } from "../model/views";
+import { sameContent } from "./editHistory";
 import { msOr, msOrNull } from "./times";
 
 /** A message as this phone has it. */
@@ -57,8 +58,9 @@ export function mergeMessage(
   if (!keepsContent) {
     return { ...arrived, content: withLocalFiles(opened.content, stored.content), hiddenLocally };
   }
-  // An envelope still closed says nothing of the text that stands there, and is to be opened when it comes again.
-  const encrypted = stored.encrypted || (opened.encrypted && !opened.undecryptable);
+  // An envelope that is still closed, or holds another text, says nothing of the one that stands there.
+  const isSealedText = opened.encrypted && sameContent(opened.content, stored.content);
+  const encrypted = stored.encrypted || isSealedText;
   // With the time of its last edit: the copy that brings the newer text is still to come.
   return { ...stored, encrypted, serverTs: arrived.serverTs };
 }

@@ -10,7 +10,8 @@ import { uuidv7Time } from "../model/ids";
 import { isJsonObject } from "../model/json";
 import { isEncryptedContent } from "../model/keys";
 import { waitingEdits } from "./applyEdits";
-import { listEdits } from "./editHistory";
+import { listEdits, sameContent } from "./editHistory";
+import { sendPayload } from "./enqueueSend";
 import { canStillReword } from "./polls";
 
 // What waits in the outbox was written a while ago. What must not go any more fails as if the service had refused it.
@@ -54,10 +55,13 @@ function rewordsTooLate(db: AppDatabase, { op, payload }: OutboxRow, now: number
  * in the clear can be by anybody: it is not sealed in the person's name, unless the person tries again.
  */
 function sealsForeignWords(db: AppDatabase, row: OutboxRow, frame: WordsFrame): boolean {
-  if (!mayGoAgain(row, frame) || !isEncryptedContent(frame.content)) return false;
-  const { id, encrypted, serverTs } = messages;
-  const cameInTheClear = and(eq(id, messageIdOf(frame)), eq(encrypted, false), isNotNull(serverTs));
-  return db.select({ id }).from(messages).where(cameInTheClear).get() !== undefined;
+  const message = mayGoAgain(row, frame) && isEncryptedContent(frame.content) && sentBefore(db, frame);
+  if (!message) return false;
+  // By the rules for polls, an edited one can keep parts that came in the clear.
+  const isMixed = message.kind === "poll" && message.editedAt !== null;
+  // Since this was queued, the person's own words may have taken the place of those that the service had slipped in.
+  const { content } = frame.type === "message.edit" ? message : sendPayload(message);
+  return !message.encrypted || isMixed || !sameContent(row.payload.content, content);
 }
 
 /**
@@ -68,10 +72,8 @@ function sealsForeignWords(db: AppDatabase, row: OutboxRow, frame: WordsFrame): 
  */
 function hasStrangers(db: AppDatabase, row: OutboxRow, frame: WordsFrame, meId: string): boolean {
   const { conversationId, createdAt } = row;
-  const { id, serverTs } = messages;
-  const sentBefore = and(eq(id, messageIdOf(frame)), isNotNull(serverTs));
-  const message = db.select({ id, serverTs }).from(messages).where(sentBefore).get();
-  if (!message?.serverTs || !mayGoAgain(row, frame)) {
+  const message = sentBefore(db, frame);
+  if (!message || !mayGoAgain(row, frame)) {
     return isEncryptedContent(frame.content) && hasStrangersSince(db, conversationId, meId, createdAt);
   }
   return hasNewerReaders(db, conversationId, meId, writtenAt(message.id, message.serverTs));
@@ -82,8 +84,11 @@ function mayGoAgain({ payload }: OutboxRow, frame: WordsFrame): boolean {
   return frame.type === "message.send" || payload.wasLost === true;
 }
 
-function messageIdOf(frame: WordsFrame): string {
-  return frame.type === "message.send" ? frame.id : frame.messageId;
+/** The message that the words are of, if the service has ever had it, whatever time it named. */
+function sentBefore(db: AppDatabase, frame: WordsFrame) {
+  const messageId = frame.type === "message.send" ? frame.id : frame.messageId;
+  const isMessage = and(eq(messages.id, messageId), isNotNull(messages.serverTs));
+  return db.select().from(messages).where(isMessage).get();
 }
 
 /** When a message was written, or before. The service could name any later time, but not change the id: it is sealed. */

@@ -12,7 +12,8 @@ export function restoreRefusedEdit(tx: Transaction, messageId: string) {
   tx.delete(messageEdits).where(eq(messageEdits.id, id)).run();
   const message = tx
     .update(messages)
-    .set({ content, editedAt })
+    // The earlier version may have come in the clear: by itself it is not to be sealed in the person's name.
+    .set({ content, editedAt, encrypted: false })
     .where(eq(messages.id, messageId))
     .returning()
     .get();

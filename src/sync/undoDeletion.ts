@@ -11,16 +11,21 @@ type Message = typeof messages.$inferSelect;
 interface DeletedMessage {
   content: Message["content"];
   transcript: string | null;
+  encrypted: boolean;
   reactions: (typeof reactions.$inferSelect)[];
   sealedReactions: (typeof sealedReactions.$inferSelect)[];
   versions: (typeof messageEdits.$inferSelect)[];
 }
 
 /** For the payload of the queued deletion. Read it before the message is emptied. */
-export function beforeDeletion(db: AppDatabase, { id, content, transcript }: Message): DeletedMessage {
+export function beforeDeletion(
+  db: AppDatabase,
+  { id, content, transcript, encrypted }: Message,
+): DeletedMessage {
   return {
     content,
     transcript,
+    encrypted,
     reactions: db.select().from(reactions).where(eq(reactions.messageId, id)).all(),
     sealedReactions: db.select().from(sealedReactions).where(eq(sealedReactions.messageId, id)).all(),
     versions: db.select().from(messageEdits).where(eq(messageEdits.messageId, id)).all(),
@@ -33,11 +38,11 @@ export function beforeDeletion(db: AppDatabase, { id, content, transcript }: Mes
  */
 export function undoDeletion(tx: Transaction, payload: Record<string, unknown>): boolean {
   const deleted = payload as { messageId: string } & Partial<DeletedMessage>;
-  const { messageId, content, transcript } = deleted;
+  const { messageId, content, transcript, encrypted } = deleted;
   if (!content) return false;
   const restored = tx
     .update(messages)
-    .set({ deletedAt: null, content, transcript })
+    .set({ deletedAt: null, content, transcript, encrypted })
     .where(and(eq(messages.id, messageId), eq(messages.hiddenLocally, false)))
     .returning()
     .get();
