@@ -60,6 +60,7 @@ export function applyPlanEvent(db: AppDatabase, event: PlanEvent, meId: string):
     case "expense.deleted":
       noteDeletion(db, "expense.save", event.expenseId, event);
       giveUpOwnEdit(db, event.expenseId);
+      giveUpDeletion(db, event.expenseId);
       removeExpense(db, event.expenseId);
       return false;
     case "checklist.deleted":
@@ -76,6 +77,14 @@ function isBeingDeleted(db: AppDatabase, expenseId: string): boolean {
     sql`${outbox.payload} ->> '$.expenseId' = ${expenseId}`,
   );
   return db.select({ id: outbox.id }).from(outbox).where(isDeletion).get() !== undefined;
+}
+
+/** It has nothing left to do. Later it would take away the same payment, written down anew by somebody since. */
+function giveUpDeletion(db: AppDatabase, expenseId: string) {
+  const isOfExpense = sql`${expenseId} in (${outbox.payload} ->> '$.expenseId', ${outbox.payload} ->> '$.id')`;
+  const first = db.select().from(outbox).where(isOfExpense).orderBy(outbox.createdAt, sql`rowid`).get();
+  // After a save that still waits, it is needed.
+  if (first?.op === "expense.delete") db.delete(outbox).where(eq(outbox.id, first.id)).run();
 }
 
 export function applyPlan(db: AppDatabase, plan: PlanView) {

@@ -39,6 +39,8 @@ interface Version {
 
 interface OwnEdit {
   conversationId: string;
+  /** Written down here without knowing of any other, until the service has it. */
+  isNew?: boolean;
   /** The last one is what the service has now, as far as it was told. */
   versions: Version[];
   /** The fields that were changed here, until the service has them so. */
@@ -83,7 +85,7 @@ export function noteOwnEdit(
   const before = row && recordOf(save, row);
   const first = { by: null, at: row?.updatedAt ?? 0, record: before };
   const begun = { conversationId, versions: [first], own: [], sent: [], tried: null, told: row ?? undefined };
-  const edit: OwnEdit = editOf(db, id) ?? begun;
+  const edit: OwnEdit = editOf(db, id) ?? { ...begun, isNew: isNew && !row };
   const changed = [...edit.own, ...(before && isNew ? changedFields(before, written) : [])];
   // What was changed and changed back before it went leaves nothing to insist on.
   const known = [edit.versions.at(-1)?.record, ...edit.sent.map(({ record }) => record)];
@@ -147,7 +149,7 @@ export function withOwnEdit<Row extends PlanRow>(
     if (by === "me") {
       const own = changedFields(record, current).filter((field) => edit.own.includes(field));
       const sent = edit.sent.slice(edit.sent.findLastIndex(({ op }) => op === answered.op) + 1);
-      keep(db, told.id, { ...edit, versions, own, sent, told });
+      keep(db, told.id, { ...edit, isNew: false, versions, own, sent, told });
       // Its answer got lost. Tried again, it would change nothing any more, whatever it says by then.
       db.delete(outbox).where(eq(outbox.id, answered.op)).run();
     } else keep(db, told.id, { ...edit, told });
@@ -271,10 +273,14 @@ export function beforeAll(db: AppDatabase): number {
   return (first?.at ?? Date.now()) - 1;
 }
 
-/** It was deleted elsewhere: a change that still waits here would bring it back. What was written anew since stays. */
+/**
+ * It was deleted elsewhere: a change that still waits here would bring it back. What was written anew stays, also when
+ * it has the id of what was deleted, as the same payment has.
+ */
 export function giveUpOwnEdit(db: AppDatabase, id: string) {
-  const isKnown = editOf(db, id)?.versions.some(({ record }) => record !== null);
-  if (!isKnown) return;
+  const edit = editOf(db, id);
+  const isKnown = edit?.versions.some(({ record }) => record !== null);
+  if (!isKnown || edit?.isNew) return;
   db.delete(outbox).where(isSaveOf(id)).run();
   forgetOwnEdits(db, [id]);
 }
@@ -321,7 +327,7 @@ export function forgetSentEdits(db: AppDatabase, conversationId: string) {
   for (const id of ownEdits(db)) {
     const edit = editOf(db, id);
     if (edit?.conversationId !== conversationId) continue;
-    if (isQueued(db, id)) keep(db, id, { ...edit, sent: [] });
+    if (isQueued(db, id)) keep(db, id, { ...edit, isNew: false, sent: [] });
     else forgetOwnEdits(db, [id]);
   }
 }

@@ -494,6 +494,53 @@ test.each([
   expect(queued().map(({ payload }) => payload.id)).toEqual([another.id]);
 });
 
+const DELETED = { type: "expense.deleted" as const, expenseId: EXPENSE.id, planId: PLAN.id };
+
+test.each<[string, string, (phone: ReturnType<typeof sharedPlan>, record: () => void) => unknown]>([
+  [
+    "somebody else who had done so, too, has taken theirs back",
+    BEN,
+    ({ tell, say }, record) => {
+      tell(DELETED);
+      record();
+      say.expense({});
+    },
+  ],
+  [
+    "the same one was deleted here before, and a list still had that",
+    ME,
+    async ({ engine }, record) => {
+      engine.deleteExpense(EXPENSE.id);
+      record();
+      await engine.loadPlans(CHAT);
+    },
+  ],
+])("a payment that was written down here is not lost when %s", async (_, by, play) => {
+  const [plans, expenses] = [[{ ...PLAN, ...made }], [{ ...EXPENSE, conversationId: CHAT, ...made }]];
+  const phone = sharedPlan({ fetchPlans: async () => ({ ...NOTHING, plans, expenses }) });
+  await settled();
+  await play(phone, () => phone.engine.saveExpense(EXPENSE)); // the same payment has the same id
+  phone.tell(DELETED, by);
+  phone.transport.become("open");
+  phone.transport.receive({ type: "sync.done" });
+  await settled();
+  expect(phone.transport.requests.at(-1)).toMatchObject({ type: "expense.save", id: EXPENSE.id });
+});
+
+test("a deletion that waits takes away no payment that somebody wrote down anew after deleting it, too", async () => {
+  const { engine, say, tell, queued, expense } = sharedPlan();
+  await settled();
+  engine.deleteExpense(EXPENSE.id);
+  tell(DELETED);
+  say.expense({});
+  expect([queued(), expense()]).toMatchObject([[], EXPENSE]);
+
+  engine.saveExpense({ ...EXPENSE, title: "Supper" }, EXPENSE);
+  engine.deleteExpense(EXPENSE.id);
+  tell(DELETED);
+  expect(queued().map(({ op }) => op)).toEqual(["expense.save", "expense.delete"]); // or the save would bring it back
+});
+
 // The service takes a save once, by its ref: a second try changes nothing there, whatever it says by then.
 test.each([
   ["what was written since goes by itself", false],
