@@ -40,6 +40,7 @@ export default defineConfig({
           name: "browser",
           include: ["e2e/**/*.test.ts"],
           globalSetup: "e2e/testing/setup.mjs",
+          setupFiles: "e2e/testing/tellFailures.ts",
           ...stories,
           fileParallelism: false,
         },

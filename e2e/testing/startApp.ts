@@ -1,15 +1,10 @@
 import { type BrowserContext, chromium, type Page } from "playwright-core";
-import { afterEach } from "vitest";
 import { createService } from "../../service/createService";
 import { createCamera } from "./camera";
 import { register } from "./signIn";
-import { describePages, follow } from "./whatPagesShow";
+import { follow } from "./whatPagesShow";
 
 const PHONE = { viewport: { width: 412, height: 860 }, locale: "en-US", reducedMotion: "reduce" } as const;
-
-afterEach(async ({ task }) => {
-  if (task.result?.state === "fail") console.error(await describePages());
-});
 
 /** The app in a browser, with a service of its own on a free port. PAGES names another build than dist/. */
 export async function startApp() {

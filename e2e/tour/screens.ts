@@ -15,6 +15,8 @@ export interface TourScreen {
   isForDevelopers?: boolean;
   /** Its pictures show all that can be scrolled to. */
   isWhole?: boolean;
+  /** It asks before another one takes its place, since something was made there. */
+  asksBeforeLeaving?: boolean;
 }
 
 /** Into the field that has the focus; or on a control that offers more when it is held. */
@@ -178,6 +180,7 @@ export const SCREENS: TourScreen[] = [
     taps: [...PICKED, "Crop photo"],
     shows: "Square",
     mayCut: [PLACE],
+    asksBeforeLeaving: true,
   },
   {
     name: "draw",
@@ -186,6 +189,7 @@ export const SCREENS: TourScreen[] = [
     taps: [...PICKED, "Draw on the photo", "Add emoji"],
     shows: "Undo",
     mayCut: [PLACE],
+    asksBeforeLeaving: true,
   },
   {
     name: "send-contact",
@@ -202,6 +206,7 @@ export const SCREENS: TourScreen[] = [
     path: "/moments/new",
     taps: ["Write something", { write: "Pancakes on Sunday, who is hungry?" }],
     shows: "Share Moment",
+    asksBeforeLeaving: true,
   },
   { name: "close-friends", as: "p001", path: "/moments/close-friends", shows: "Person 2" },
   {

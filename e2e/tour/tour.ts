@@ -63,6 +63,7 @@ async function tourAs({ screens, looks, takesPictures }: Tour, script: string) {
       await speak(page.context(), looks[0].language);
       await page.goto(BLANK);
       watchRequests(page);
+      page.on("dialog", (question) => question.accept());
       page.on("filechooser", (chooser) => chooser.setFiles(chooser.isMultiple() ? PHOTOS : PHOTOS[0]));
       pages.set(name, page);
     }
@@ -112,7 +113,7 @@ async function visit(page: Page, screen: TourScreen, looks: Look[], takesPicture
     visits.push({ screen, look, ...seen });
     if (problem) break;
   }
-  if (problem) await page.goto(BLANK);
+  if (problem || screen.asksBeforeLeaving) await page.goto(BLANK);
   return visits;
 }
 
