@@ -1,6 +1,6 @@
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
-import { press, row, startGroup } from "./testing/pages";
+import { press, startChat, startGroup } from "./testing/pages";
 import { signIn } from "./testing/signIn";
 import { startApp } from "./testing/startApp";
 
@@ -62,13 +62,7 @@ test("two taps open a page once", async () => {
 });
 
 test.each([
-  [
-    "a chat",
-    async () => {
-      await press(page, "New chat");
-      await row(page, "Person 3").last().click();
-    },
-  ],
+  ["a chat", () => startChat(page, "Person 3")],
   ["a group", () => startGroup(page, "Trip", "Person 3")],
 ])("%s stays open that was just made, however late the browser steps back", async (_, make) => {
   const path = () => new URL(page.url()).pathname;

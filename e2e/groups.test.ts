@@ -5,7 +5,7 @@ import { setApiToken } from "../src/foundation/api";
 import { api } from "../src/foundation/endpoints";
 import { isoDay } from "../src/foundation/rules/days";
 import { setApiUrl } from "../src/foundation/serverAddress";
-import { press, row, say, startGroup } from "./testing/pages";
+import { press, row, say, startChat, startGroup } from "./testing/pages";
 import { startApp } from "./testing/startApp";
 
 let app: Awaited<ReturnType<typeof startApp>>;
@@ -62,13 +62,8 @@ test("a group's details offer everybody what they may do, until its owner leaves
   await offers(cleo, ["edit", "add", "decide", "leave"]);
 });
 
-const startWithCleo = async () => {
-  await press(ana, "New chat");
-  await row(ana, "Cleo").last().click();
-};
-
 test.each<[string, string, () => Promise<void>]>([
-  ["a new chat", "conversations/direct", startWithCleo],
+  ["a new chat", "conversations/direct", () => startChat(ana, "Cleo")],
   ["a new group", "conversations", () => startGroup(ana, "Book club", "Cleo")],
   [
     "a joined group",
@@ -93,7 +88,7 @@ test.each<[string, string, () => Promise<void>]>([
     "a deleted chat",
     "conversations/*/clear",
     async () => {
-      await startWithCleo();
+      await startChat(ana, "Cleo");
       await press(ana, "Cleo, details");
       await press(ana, "Delete chat");
       await press(ana, "Delete chat");

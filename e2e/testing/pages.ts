@@ -15,6 +15,12 @@ export function row(page: Page, name: string) {
   return page.getByRole("button", { name: new RegExp(`^${name} `) });
 }
 
+/** Picks somebody on the page "New chat", never the chat with them in the list below it. */
+export async function startChat(page: Page, friend: string) {
+  await press(page, "New chat");
+  await page.getByRole("button", { name: new RegExp(`^${friend} @`) }).click();
+}
+
 export async function startGroup(page: Page, name: string, ...friends: string[]) {
   await press(page, "New chat");
   await page.getByRole("button", { name: /^New group/ }).click();
