@@ -104,7 +104,7 @@ export class CatchUp {
       ({ id, lastSeq }) => (hello?.known.get(id) ?? 0) > lastSeq,
     );
 
-    if (wentBack.length > 0) noteLostScheduled(db, lastMessages);
+    if (wentBack.length > 0) noteLostScheduled(db);
     const wentBackIds = wentBack.map(({ id }) => id);
     keepLostPlans(db, wentBackIds, account.meId, (tx) => applySnapshot(tx, snapshot, account, hello?.sentAt));
     forgetGone();

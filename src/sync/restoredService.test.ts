@@ -6,7 +6,7 @@ import { afterEach, beforeEach, expect, test } from "vitest";
 import { listMessages } from "../db/messageQueries";
 import { openDatabase } from "../db/openDatabase";
 import { messages } from "../db/schema/chats";
-import { scheduledLostSince } from "./lostScheduled";
+import { areScheduledLost } from "./lostScheduled";
 import { newPicture } from "./testing/worlds/People";
 import type { Phone } from "./testing/worlds/Phone";
 import { SeededRandom } from "./testing/worlds/SeededRandom";
@@ -118,8 +118,7 @@ test("a restored service gets again what it lost of the key backup, and is asked
   const before = entries();
   await restore();
   expect(entries()).toEqual(expect.arrayContaining(before));
-  const kept = ana.app!.db.select().from(messages).where(eq(messages.id, id)).get();
-  expect(scheduledLostSince(ana.app!.db)).toBe(kept?.serverTs);
+  expect(areScheduledLost(ana.app!.db)).toBe(true);
 });
 
 test("a photo that a restored service lost with its message is uploaded again", async () => {

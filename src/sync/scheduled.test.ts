@@ -150,82 +150,20 @@ test("a list that was asked for before a text was scheduled doesn't take it away
   expect(stored()).toMatchObject([{ id, content: CONTENT }]);
 });
 
-test("a text that a restored service has lost goes there again, once people who came since were seen", async () => {
+test("a text that a restored service has lost stands in its chat as not sent", async () => {
   addChat(db, CHAT, { kind: "group" });
-  addMember(db, CHAT, "me", { joinedAt: clock.now() });
-  await scheduled.scheduleText({ ...TEXT, id: "one", sendAt: new Date(SEND_AT) });
-  await clock.advance(1000);
-  const refreshed = async () => {
-    asked = [];
-    await scheduled.refreshScheduled();
-    return [asked, stored().map(({ id }) => id)];
-  };
-  listed = Promise.resolve([]);
-  noteLostScheduled(db, []);
-  whileSealing = () => addMember(db, CHAT, "carla", { joinedAt: clock.now() });
-  await expect(refreshed()).rejects.toThrow("Others would read it now");
-  whileSealing = () => {};
-  expect(await refreshed()).toEqual([[], ["one"]]);
-
-  const content = { event: "member.added", userId: "carla" };
-  addMessage(db, "notice", 1, { conversationId: CHAT, kind: "system", content });
-  noteJoining(db, CHAT, "carla", false);
-  db.update(conversations).set({ myReadSeq: 1 }).run();
-  beforeAnswer = () => {
-    listed = Promise.resolve([viewOf("one", { sealed: CONTENT })]);
-  };
-  const sent = { id: "one", content: { sealed: CONTENT }, mentions: ["ann"] };
-  expect(await refreshed()).toEqual([[sent], ["one"]]);
+  for (const id of ["kept", "lost"]) await scheduled.scheduleText({ ...TEXT, id, sendAt: new Date(SEND_AT) });
+  scheduled.applyScheduled(db, viewOf("from another phone", CONTENT));
+  noteLostScheduled(db);
+  asked = [];
+  listed = Promise.resolve([viewOf("kept", { sealed: CONTENT })]);
+  await scheduled.resealScheduled();
+  const unsent = { id: "lost", senderId: "me", content: CONTENT, status: "failed", seq: null };
+  const found = () => [asked, stored().map(({ id }) => id), db.select().from(messages).all()];
+  expect(found()).toMatchObject([[], ["kept"], [unsent]]);
   listed = Promise.resolve([]); // sent, or cancelled elsewhere
-  expect(await refreshed()).toEqual([[], []]);
-});
-
-describe("when a restored service has lost a text", () => {
-  const refuse = (status: number, code: string) => () => {
-    throw new ApiError(status, code, "Not possible");
-  };
-
-  beforeEach(async () => {
-    addChat(db, CHAT, { kind: "group" });
-    addMember(db, CHAT, "me", { joinedAt: clock.now() });
-    await scheduled.scheduleText({ ...TEXT, id: "one", sendAt: new Date(SEND_AT) });
-    asked = [];
-    listed = Promise.resolve([]);
-  });
-
-  test("it doesn't go there again once it was cancelled here", async () => {
-    beforeAnswer = refuse(404, "not_found");
-    await expect(scheduled.cancelScheduled("one")).rejects.toThrow("Not possible"); // sent, perhaps
-    noteLostScheduled(db, []);
-    await scheduled.cancelScheduled("one");
-    await scheduled.refreshScheduled();
-    expect([asked, stored()]).toEqual([[], []]);
-  });
-
-  test("nor when it is cancelled just as it is sealed", async () => {
-    noteLostScheduled(db, []);
-    whileSealing = () => db.delete(scheduledMessages).run();
-    await scheduled.resealScheduled();
-    expect(asked).toEqual([]);
-  });
-
-  test("one that is older than what the service still has was cancelled elsewhere", async () => {
-    const serverTs = Date.parse(SEND_AT) + 1;
-    addMessage(db, "newer", 1, { conversationId: CHAT, serverTs });
-    noteLostScheduled(db, [{ id: "newer", createdAt: new Date(serverTs).toISOString() }]);
-    await scheduled.refreshScheduled();
-    expect([asked, stored()]).toEqual([[], []]);
-  });
-
-  test("it stands in the chat as not sent when its time has passed", async () => {
-    noteLostScheduled(db, []);
-    beforeAnswer = refuse(400, "bad_request");
-    await scheduled.refreshScheduled();
-    expect(stored()).toEqual([]);
-    expect(db.select().from(messages).all()).toMatchObject([
-      { id: "one", senderId: "me", content: CONTENT, status: "failed", seq: null },
-    ]);
-  });
+  await scheduled.refreshScheduled();
+  expect(found()).toMatchObject([[], [], [unsent]]);
 });
 
 describe("sealed anew for who came later or has other keys", () => {

@@ -1,4 +1,4 @@
-import { and, eq, gt, isNull, like, not } from "drizzle-orm";
+import { and, eq, isNull, like, not } from "drizzle-orm";
 import * as core from "../crypto/core";
 import { areNewerReadersSeen, hasNewerReaders } from "../crypto/keyRights";
 import { hasStrangersSince, timeInChat } from "../crypto/readers";
@@ -8,14 +8,13 @@ import { messages } from "../db/schema/chats";
 import { kv, scheduledMessages } from "../db/schema/queues";
 import { ApiError, getApiToken } from "../foundation/api";
 import { api } from "../foundation/endpoints";
-import { isPermanentError } from "../foundation/transportError";
-import type { Mention, OpaqueContent, TextContent } from "../model/content";
+import type { Mention, OpaqueContent } from "../model/content";
 import { mentionedUserIds } from "../model/contentRules";
 import { uuidv7 } from "../model/ids";
 import type { ScheduledMessageView } from "../model/scheduled";
 import { type Clock, systemClock, type Timer } from "./clock";
 import { maybeEngine } from "./engineInUse";
-import { forgetLostScheduled, scheduledLostSince } from "./lostScheduled";
+import { areScheduledLost, forgetLostScheduled } from "./lostScheduled";
 import { msOr, msOrNull } from "./times";
 
 export interface ScheduledServices {
@@ -54,18 +53,13 @@ export function createScheduled({ db, api, e2ee, clock, meId, signedInAs }: Sche
   /** Counts what was stored here, so that a list asked for before is known as old. */
   let changes = 0;
 
-  /** `mayGo` is asked once it is sealed: others may have been shown in the chat just then. */
-  async function scheduleText(
-    { id = uuidv7(clock.now()), conversationId, ...wanted }: ScheduledText,
-    mayGo = () => true,
-  ) {
+  async function scheduleText({ id = uuidv7(clock.now()), conversationId, ...wanted }: ScheduledText) {
     const { text, mentions, replyToId } = wanted;
     const sendAt = wanted.sendAt.toISOString();
     const content = { type: "text", text, ...(mentions.length > 0 && { mentions }) };
     const sealedAt = timeInChat(db, conversationId, clock.now());
     const written: WrittenText = { content, sealedAt, sendAt: wanted.sendAt.getTime() };
     const sealed = await e2ee.sealContent(conversationId, id, "text", content);
-    if (!mayGo()) throw new Error("Others would read it now");
     const body = sealed ? sealedBody(sealed, content) : { content };
     keepWritten(db, { id, conversationId }, written); // the answer may get lost
     const request = api.conversations
@@ -105,12 +99,7 @@ export function createScheduled({ db, api, e2ee, clock, meId, signedInAs }: Sche
   }
 
   async function cancelScheduled(id: string) {
-    const request = api.scheduled.cancel(id).catch((error) => {
-      // A service that went back doesn't have it, and would get it again from here.
-      const text = scheduledLostSince(db) !== null && storedText(id);
-      if (!isGone(error) || !text || !writtenHere(db, text)) throw error;
-    });
-    await storing(request, () => remove(id));
+    await storing(api.scheduled.cancel(id), () => remove(id));
   }
 
   /** "sent", or another word when the service could not. */
@@ -125,59 +114,38 @@ export function createScheduled({ db, api, e2ee, clock, meId, signedInAs }: Sche
   }
 
   async function refreshScheduled() {
-    if (!(await scheduleLost())) return;
-    const asked = signedInAs();
-    for (;;) {
+    const [me, asked] = [meId(), signedInAs()];
+    while (me) {
       const before = changes;
       const { scheduled } = await api.scheduled.list();
       if (asked !== signedInAs()) return;
-      if (before === changes) return replaceScheduled(db, scheduled);
+      if (before !== changes) continue;
+      return db.transaction((tx) => {
+        if (areScheduledLost(tx)) keepUnsent(tx, scheduled, me);
+        replaceScheduled(tx, scheduled);
+      });
     }
   }
 
-  /**
-   * What was written here goes to a service that has lost it. False while some of it must not be sealed anew: until then
-   * it stays as it is.
-   */
-  async function scheduleLost(): Promise<boolean> {
-    const [me, asked, lostSince] = [meId(), signedInAs(), scheduledLostSince(db)];
-    if (!me || lostSince === null) return true;
-    const { scheduled } = await api.scheduled.list();
-    if (asked !== signedInAs()) return false;
-    const there = new Set(scheduled.map(({ id }) => id));
-    const isNewer = gt(scheduledMessages.createdAt, lostSince);
-    let isDone = true;
-    for (const text of db.select().from(scheduledMessages).where(isNewer).all()) {
-      const written = writtenHere(db, text);
-      if (there.has(text.id) || !written) continue;
+  /** What was written here and a restored service has lost stands in its chat as not sent, and the person decides. */
+  function keepUnsent(db: AppDatabase, listed: ScheduledMessageView[], senderId: string) {
+    const isLost = not(
+      oneOf(
+        scheduledMessages.id,
+        listed.map(({ id }) => id),
+      ),
+    );
+    for (const text of db.select().from(scheduledMessages).where(isLost).all()) {
       const { id, conversationId, replyToId } = text;
-      // It may be cancelled while the others go.
-      const mayGo = () => storedText(id) !== undefined && maySealAnew(conversationId, written, me);
-      if (!mayGo()) {
-        isDone = false;
-        continue;
-      }
-      const { text: words, mentions = [] } = written.content as TextContent;
-      const sendAt = new Date(written.sendAt);
-      try {
-        await scheduleText({ id, conversationId, text: words, mentions, replyToId, sendAt }, mayGo);
-      } catch (error) {
-        if (!(error instanceof ApiError && isPermanentError(error.code))) throw error;
-        if (storedText(id)) keepUnsent(text, written.content, me);
-      }
+      const content = writtenHere(db, text)?.content;
+      if (!content) continue;
+      const message = { id, conversationId, senderId, replyToId, clientTs: clock.now() };
+      db.insert(messages)
+        .values({ ...message, kind: "text", content, status: "failed" })
+        .onConflictDoNothing()
+        .run();
     }
-    if (isDone) forgetLostScheduled(db);
-    return isDone;
-  }
-
-  /** Its time has passed, or the chat takes nothing more: it stands in the chat as not sent, and the person decides. */
-  function keepUnsent({ id, conversationId, replyToId }: StoredText, content: OpaqueContent, me: string) {
-    const place = { id, conversationId, senderId: me, replyToId, clientTs: clock.now() };
-    db.insert(messages)
-      .values({ ...place, kind: "text", content, status: "failed" })
-      .onConflictDoNothing()
-      .run();
-    remove(id);
+    forgetLostScheduled(db);
   }
 
   /**
@@ -187,7 +155,7 @@ export function createScheduled({ db, api, e2ee, clock, meId, signedInAs }: Sche
    * sealed: the service's list can hold anything, and this signs it in the person's name.
    */
   async function resealScheduled() {
-    await scheduleLost().catch(() => {}); // likewise
+    if (areScheduledLost(db)) await refreshScheduled().catch(() => {}); // likewise
     const waiting = db.select().from(scheduledMessages).where(isNull(scheduledMessages.failedAt)).all();
     for (const text of waiting) await resealText(text).catch(() => {}); // the next look tries again
   }
@@ -302,7 +270,6 @@ export function createScheduled({ db, api, e2ee, clock, meId, signedInAs }: Sche
   };
 }
 
-type StoredText = typeof scheduledMessages.$inferSelect;
 type TextInChat = Pick<ScheduledMessageView, "id" | "conversationId">;
 
 interface WrittenText {
