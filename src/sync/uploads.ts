@@ -1,15 +1,14 @@
-import { and, asc, eq, gt, lt, lte, ne, notInArray, or, sql } from "drizzle-orm";
-import { oneOf } from "../db/batches";
-import { attachmentsOf, mediaOf } from "../db/contentMedia";
+import { and, asc, eq, gt, lt, lte, notInArray, or } from "drizzle-orm";
+import { attachmentsOf } from "../db/contentMedia";
 import type { AppDatabase, Transaction } from "../db/handle";
 import { messages } from "../db/schema/chats";
-import { moments } from "../db/schema/places";
 import { pendingUploads, type UploadSpec } from "../db/schema/queues";
 import { errorText } from "../foundation/errorText";
 import { isViewOnce } from "../media-pipeline/viewOnce";
 import type { Timer } from "./clock";
 import type { SyncContext } from "./dependencies";
 import { enqueueSend, updateSend } from "./enqueueSend";
+import { queueLostFiles } from "./lostFiles";
 import { needsNoFiles, replaceAttachment, swapLocalFile, withoutPicture } from "./placeholders";
 import { type UploadedAttachment, uploadAttachment } from "./uploadAttachment";
 
@@ -22,12 +21,6 @@ export const NEVER_RETRY_AT = 8_640_000_000_000_000;
 const MIN_TIMER_MS = 50;
 const FIRST_RETRY_MS = 2000;
 const MAX_RETRY_MS = 60_000;
-const THUMB_MIME = "image/jpeg";
-/** A file as it was before its upload. */
-const UNSEALED = {
-  ...{ key: undefined, nonce: undefined },
-  ...{ thumbBlobId: undefined, thumbKey: undefined, thumbNonce: undefined },
-};
 /** Of the progress that people see. */
 const ENCODING_SHARE = 0.3;
 
@@ -84,37 +77,11 @@ export class UploadQueue {
     for (const uri of uploads.flatMap(filesOf)) releaseFile(uri);
   }
 
-  /**
-   * A service that went back has lost the files of a message, too. They go once more, as far as they are kept here. A
-   * message in the clear may be the service's own, and name any file that was opened here.
-   */
+  /** A service that went back has lost the files of a message, too. */
   uploadAgain(messageId: string) {
-    const { db, stageOpened } = this.context;
-    const message = messageOf(db, messageId);
-    if (!message?.encrypted || isGone(message) || isViewOnce(message.kind)) return;
     if (this.broughtAgain.has(messageId)) return;
     this.broughtAgain.add(messageId);
-    const files = attachmentsOf(message.content);
-    const uris = isNamedElsewhere(db, message) ? null : stageOpened(files);
-    if (files.length === 0 || !uris) return;
-    const uploads = files.map((file, index) => {
-      const { blobId: id, mime, thumbBlobId, width = 0, height = 0 } = file;
-      const [thumbUri] = (thumbBlobId && stageOpened([{ blobId: thumbBlobId, mime: THUMB_MIME }])) || [];
-      const thumb = thumbUri ? { uri: thumbUri, mime: THUMB_MIME, width, height } : null;
-      const uri = uris[index]!;
-      // What moves had none, since it would stand still there.
-      const spec = { uri, mime, purpose: "attachment" as const, thumb, animated: !thumbBlobId };
-      return { id, messageId, mime, localUri: uri, createdAt: message.clientTs, spec };
-    });
-    const attachments = files.map((file, index) => ({ ...file, ...UNSEALED, localUri: uris[index] }));
-    db.transaction((tx) => {
-      tx.update(messages)
-        .set({ status: "pending", content: { ...message.content, attachments } })
-        .where(eq(messages.id, messageId))
-        .run();
-      tx.insert(pendingUploads).values(uploads).run();
-    });
-    void this.processUploads();
+    if (queueLostFiles(this.context, messageId)) void this.processUploads();
   }
 
   /** Ends the waiting for a retry. An upload on its way sees by itself that the engine has stopped. */
@@ -352,21 +319,6 @@ export function isPermanentUploadError(error: unknown): boolean {
 export function hasUploads(db: AppDatabase, messageId: string): boolean {
   const isOfMessage = eq(pendingUploads.messageId, messageId);
   return db.select({ id: pendingUploads.id }).from(pendingUploads).where(isOfMessage).get() !== undefined;
-}
-
-/**
- * The service makes up the ids of files. It could give a new one the id of somebody else's photo, and have that sent in
- * its place.
- */
-function isNamedElsewhere(db: AppDatabase, { id, content }: Message): boolean {
-  const blobIds = mediaOf(content).map(({ blobId }) => blobId);
-  const names = blobIds.map((blobId) => sql`instr(${messages.content}, ${blobId}) > 0`);
-  const isOther = and(ne(messages.id, id), or(...names));
-  const isOfMoment = oneOf(moments.blobId, blobIds);
-  return (
-    db.select({ id: messages.id }).from(messages).where(isOther).limit(1).get() !== undefined ||
-    db.select({ id: moments.id }).from(moments).where(isOfMoment).limit(1).get() !== undefined
-  );
 }
 
 /** What lies ready on this phone for the upload. */
