@@ -656,4 +656,9 @@ ALTER TABLE sender_keys ADD sealed_at text
 --> statement-breakpoint
 ALTER TABLE sender_key_shares ADD confirmed integer DEFAULT true NOT NULL`,
   },
+  {
+    when: 1798873200000,
+    tag: "0031_sealed_versions",
+    sql: "ALTER TABLE message_edits ADD encrypted integer DEFAULT false NOT NULL",
+  },
 ];

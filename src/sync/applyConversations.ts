@@ -60,20 +60,19 @@ export function applyConversationViews(db: AppDatabase, told: ConversationView[]
 }
 
 /**
- * Without those that this phone should have had already, just so: there the service went back to an older state. Their
- * page of history is still to come. Stored before, they would hide what else has changed its place.
+ * What happens to those that are here comes as events, or with a page of history. Nor are those stored that this phone
+ * should have had already: there the service went back to an older state, and they would hide what else has changed its
+ * place.
  */
 function newsAmong(db: AppDatabase, list: MessageView[]): MessageView[] {
-  const { id, serverTs } = messages;
   const ids = list.map((message) => message.id);
-  const stored = db.select({ id, serverTs }).from(messages).where(oneOf(id, ids)).all();
-  const times = new Map(stored.map((message) => [message.id, message.serverTs]));
+  const stored = db.select({ id: messages.id }).from(messages).where(oneOf(messages.id, ids)).all();
+  const storedIds = new Set(stored.map(({ id }) => id));
   const chatIds = list.map(({ conversationId }) => conversationId);
   const rows = db.select().from(conversations).where(oneOf(conversations.id, chatIds)).all();
   const chats = new Map(rows.map((chat) => [chat.id, chat]));
-  return list.filter(({ id, conversationId, seq, createdAt }) => {
-    const time = times.get(id);
-    if (time !== undefined) return time === null || time === msOrNull(createdAt);
+  return list.filter(({ id, conversationId, seq }) => {
+    if (storedIds.has(id)) return false;
     const chat = chats.get(conversationId);
     if (!chat || seq > chat.cursorSeq) return true;
     return !chat.historyComplete && seq < (chat.oldestSeq ?? Number.POSITIVE_INFINITY);

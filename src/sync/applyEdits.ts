@@ -10,7 +10,7 @@ import { isViewOnce } from "../media-pipeline/viewOnce";
 import type { OpaqueContent } from "../model/content";
 import { isWipedContent } from "../model/keys";
 import type { SyncAccount } from "./account";
-import { keepVersions, listEdits, sameContent } from "./editHistory";
+import { keepVersion, keepVersions, listEdits, sameContent } from "./editHistory";
 import type { HeldChange } from "./heldChanges";
 import { pollEdited } from "./polls";
 import { msOr } from "./times";
@@ -47,7 +47,14 @@ export function applyEdits(db: AppDatabase, events: EditEvent[], account: SyncAc
     if (message.encrypted && !opened.encrypted) continue;
     if (ownEdits.has(message.id)) {
       const [first, next] = waitingEdits(db, message.id);
-      if (!first || !sameContent(first.payload.content, opened.content)) continue;
+      if (!first || !sameContent(first.payload.content, opened.content)) {
+        // Should the service refuse the own edit, this is what comes back.
+        const before = listEdits(db, message.id).at(-1);
+        if (!opened.undecryptable && !sameContent(before?.content, opened.content)) {
+          keepVersion(db, { ...opened, id: message.id, editedAt });
+        }
+        continue;
+      }
       // The service has the own edit already, only its answer is missing. What follows now is newer.
       db.delete(outbox).where(eq(outbox.id, first.id)).run();
       if (next) continue;

@@ -16,9 +16,8 @@ import type { ServerFrame } from "../model/serverFrames";
 import { type MessageView, type ReactionView, SealedReactionView } from "../model/views";
 import type { SyncAccount } from "./account";
 import { applyHeldChange, editedPoll, messagesWithOwnEdit } from "./applyEdits";
-import { keepVersions } from "./editHistory";
+import { keepVersions, sameContent } from "./editHistory";
 import { enqueueOp } from "./enqueueOp";
-import { editAgain } from "./lostEdits";
 import { isReadable, isSentAnew, type MessageCopy, mergeMessage, wasOpened } from "./mergeMessage";
 import { msOr, msOrNull } from "./times";
 
@@ -74,14 +73,12 @@ export function upsertMessages(db: AppDatabase, arrived: MessageView[], account:
     const mark = marks.get(id);
     const stored = copies.get(id);
     const opened = stored && wasOpened(message, stored) ? stored : account.e2ee.openContent(db, message);
-    if (stored && !ownEdits.has(id) && editAgain(db, message, opened, stored, account)) {
-      ownEdits.add(id);
-      account.hasQueued = true;
-    }
     const merged = mergeMessage(message, opened, stored, ownEdits.has(id), now);
     const serverTs = merged.serverTs ?? now;
     if (stored && isSentAnew(merged, stored)) sentAnew.push(id);
-    if (stored && isReadable(stored) && merged.undecryptable) versions.push({ id, ...stored });
+    if (stored && isReadable(stored) && (merged.undecryptable || isOutdated(merged, stored))) {
+      versions.push({ id, ...stored });
+    }
     if (kind === "poll" && stored && message.editedAt && merged.deletedAt === null && !merged.undecryptable) {
       // After each connect, a chat's last message comes as it reads now, before the edit itself.
       const poll = { ...stored, id, serverTs, clientTs: serverTs };
@@ -124,6 +121,11 @@ export function upsertMessages(db: AppDatabase, arrived: MessageView[], account:
   }
   for (const { id } of shown) applyHeldChange(db, id, account);
   deleteAgain(db, cameBack, account);
+}
+
+/** A service that went back no longer knows the newest words. */
+function isOutdated(merged: MessageCopy, stored: MessageCopy): boolean {
+  return (merged.editedAt ?? 0) < (stored.editedAt ?? 0) && !sameContent(merged.content, stored.content);
 }
 
 /** The service forgot that these were deleted, or got them only after that: now others can read them. */

@@ -7,6 +7,7 @@ import { LIMITS } from "../model/limits";
 
 type Message = typeof messages.$inferSelect;
 type StoredVersion = typeof messageEdits.$inferSelect;
+type KeptVersion = Pick<Message, "id" | "content" | "editedAt" | "encrypted">;
 type SentMessage = Pick<Message, "serverTs" | "clientTs">;
 
 export interface MessageVersion {
@@ -18,12 +19,14 @@ export interface MessageVersion {
 }
 
 /** Call it before the message takes on its new content. */
-export function keepVersion(db: AppDatabase, message: Pick<Message, "id" | "content" | "editedAt">) {
+export function keepVersion(db: AppDatabase, message: KeptVersion) {
   keepVersions(db, [message]);
 }
 
-export function keepVersions(db: AppDatabase, list: Pick<Message, "id" | "content" | "editedAt">[]) {
-  const rows = list.map(({ id: messageId, content, editedAt }) => ({ messageId, content, editedAt }));
+export function keepVersions(db: AppDatabase, list: KeptVersion[]) {
+  const rows = list.map(({ id: messageId, content, editedAt, encrypted }) => {
+    return { messageId, content, editedAt, encrypted };
+  });
   writeRows(db, messageEdits, rows);
 }
 

@@ -50,7 +50,7 @@ function store(id: string, message: Partial<typeof messages.$inferInsert>) {
   db.insert(sealedReactions)
     .values({ id: `of ${id}`, ...reaction })
     .run();
-  keepVersion(db, { id, content, editedAt: null });
+  keepVersion(db, { id, content, editedAt: null, encrypted: false });
   ftsIndex(db, new Map([[id, message.hiddenLocally ? null : "words"]]));
 }
 

@@ -1,44 +1,71 @@
+import { and, eq, isNotNull, isNull } from "drizzle-orm";
 import { hasNewerReaders } from "../crypto/keyRights";
-import type { OpenedContent } from "../crypto/opening";
 import { isSealed } from "../crypto/sealedChats";
+import { oneOf } from "../db/batches";
 import type { AppDatabase } from "../db/handle";
+import { messages } from "../db/schema/chats";
 import { uuidv7 } from "../model/ids";
 import type { MessageView } from "../model/views";
 import type { SyncAccount } from "./account";
-import { canStillEdit, listEdits, sameContent } from "./editHistory";
+import { messagesWithOwnEdit } from "./applyEdits";
+import { canStillEdit, sameContent } from "./editHistory";
 import { enqueueOp } from "./enqueueOp";
-import { isReadable, type MessageCopy } from "./mergeMessage";
+import { isReadable } from "./mergeMessage";
 import { writtenAt } from "./outboxChecks";
 import { msOrNull } from "./times";
 
+type Message = typeof messages.$inferSelect;
+
 /**
- * A service that went back has an own message as it read before it was corrected, and everybody would read that again.
- * True when the correction goes once more. It doesn't when it would now open for somebody who couldn't read it before,
- * nor when anybody could have written it in this person's name.
+ * A service that went back has own messages as they read before they were corrected, and everybody would read that
+ * again. These corrections go once more. `told` is a page of history that is not stored yet.
  */
-export function editAgain(
+export function correctAgain(db: AppDatabase, told: MessageView[], account: SyncAccount) {
+  const isCorrected = and(
+    oneOf(
+      messages.id,
+      told.map(({ id }) => id),
+    ),
+    eq(messages.senderId, account.meId),
+    isNotNull(messages.editedAt),
+    isNull(messages.deletedAt),
+    eq(messages.hiddenLocally, false),
+  );
+  const corrected = db.select().from(messages).where(isCorrected).all();
+  if (corrected.length === 0) return;
+  const views = new Map(told.map((message) => [message.id, message]));
+  const waiting = messagesWithOwnEdit(db);
+  for (const message of corrected) {
+    const { id, conversationId, content, serverTs } = message;
+    if (waiting.has(id) || !isReadable(message)) continue;
+    if (!isOutdated(db, views.get(id)!, message, account) || !mayGoAgain(db, message, account)) continue;
+    const payload = { messageId: id, content, wasLost: true };
+    const queued = { id: uuidv7(account.now()), conversationId, op: "message.edit" as const, payload };
+    enqueueOp(db, { ...queued, now: writtenAt(id, serverTs), isLate: true });
+    account.hasQueued = true;
+  }
+}
+
+function isOutdated(db: AppDatabase, told: MessageView, stored: Message, { e2ee }: SyncAccount): boolean {
+  const isSame = told.conversationId === stored.conversationId && told.kind === stored.kind;
+  if (!isSame || told.deletedAt || (msOrNull(told.editedAt) ?? 0) >= stored.editedAt!) return false;
+  const { undecryptable, content } = e2ee.openContent(db, told);
+  return !undecryptable && !sameContent(content, stored.content);
+}
+
+/**
+ * Not when it would now open for somebody who couldn't read it before, nor when anybody could have written it in this
+ * person's name.
+ */
+function mayGoAgain(
   db: AppDatabase,
-  message: MessageView,
-  opened: OpenedContent,
-  stored: MessageCopy,
+  { id, conversationId, serverTs, editedAt, encrypted }: Message,
   { meId, now }: SyncAccount,
 ): boolean {
-  const { id, conversationId } = message;
-  const { content, editedAt, deletedAt, encrypted, serverTs } = stored;
-  if (message.senderId !== meId || editedAt === null || deletedAt !== null || !isReadable(stored))
-    return false;
-  const toldAt = msOrNull(message.editedAt);
-  if (toldAt === editedAt || opened.undecryptable || sameContent(opened.content, content)) return false;
-  const isReplaced = listEdits(db, id).some((version) => version.editedAt === toldAt);
-  // When it was corrected is the service's word, and could be any time.
-  const at = writtenAt(id, serverTs);
-  const mayGo =
-    canStillEdit({ serverTs, clientTs: editedAt }, now()) &&
+  return (
+    // When it was corrected is the service's word, and could be any time.
+    canStillEdit({ serverTs, clientTs: editedAt! }, now()) &&
     (encrypted || !isSealed(db, conversationId)) &&
-    !hasNewerReaders(db, conversationId, meId, at);
-  if (!isReplaced || !mayGo) return false;
-  const payload = { messageId: id, content, wasLost: true };
-  const queued = { id: uuidv7(now()), conversationId, op: "message.edit" as const, payload };
-  enqueueOp(db, { ...queued, now: at, isLate: true });
-  return true;
+    !hasNewerReaders(db, conversationId, meId, writtenAt(id, serverTs))
+  );
 }

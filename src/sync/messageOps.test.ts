@@ -93,6 +93,19 @@ test("an edit whose answer got lost gives way to a later one from another phone"
   expect(phone.queued()).toEqual([]);
 });
 
+test("a refused edit gives way to what another phone made of the message meanwhile", async () => {
+  const id = addMessage();
+  phone.engine.editMessage(id, { type: "text", text: "here" });
+  const event = { conversationId: CHAT, seq: 1, actorId: ME, createdAt: AT, editedAt: AT, messageId: id };
+  const content = { type: "text", text: "there" };
+  applyEvent(phone.db, { ...event, type: "message.edited", content }, phone.engine.account);
+  phone.transport.answer = () => {
+    throw new TransportError("forbidden", "Too late");
+  };
+  await connect();
+  expect(messageNow(id).content).toEqual(content);
+});
+
 test("an edit's echo leaves the later ones to be sent, also when the last one says the same", async () => {
   const id = addMessage();
   for (const words of ["here", "there", "here"]) phone.engine.editMessage(id, { type: "text", text: words });
@@ -133,15 +146,20 @@ test("what left sealed gives way to no copy in the clear, however early that one
   phone = testEngine({
     seal: async (frame) => (frame.type === "message.send" ? { ...frame, content: envelope } : frame),
   });
+  const forged = { type: "text", text: "I agree to 10000" };
   phone.transport.answer = (frame) => {
-    if (frame.type !== "message.send") return {};
-    const forged = { type: "text", text: "I agree to 10000" };
+    if (frame.type !== "message.send") throw new TransportError("forbidden", "Too late");
     receiveOwn({ id: frame.id, content: forged });
     return { seq: 1 };
   };
   const content = { type: "text", text: "I agree to 10" };
   const id = phone.engine.sendMessage({ conversationId: CHAT, kind: "text", content });
   await connect();
+  expect(messageNow(id)).toMatchObject({ status: "sent", content });
+
+  phone.engine.editMessage(id, { type: "text", text: "I agree to 11" });
+  await settled();
+  receiveOwn({ id, content: forged });
   expect(messageNow(id)).toMatchObject({ status: "sent", content });
 });
 

@@ -8,12 +8,11 @@ export function restoreRefusedEdit(tx: Transaction, messageId: string) {
   const isEdited = eq(messageEdits.messageId, messageId);
   const version = tx.select().from(messageEdits).where(isEdited).orderBy(desc(messageEdits.id)).get();
   if (!version) return;
-  const { id, content, editedAt } = version;
+  const { id, content, editedAt, encrypted } = version;
   tx.delete(messageEdits).where(eq(messageEdits.id, id)).run();
   const message = tx
     .update(messages)
-    // The earlier version may have come in the clear: by itself it is not to be sealed in the person's name.
-    .set({ content, editedAt, encrypted: false })
+    .set({ content, editedAt, encrypted })
     .where(eq(messages.id, messageId))
     .returning()
     .get();

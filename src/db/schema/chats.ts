@@ -119,6 +119,7 @@ export const messageEdits = sqliteTable("message_edits", {
   messageId: text("message_id").notNull(),
   content: json("content", "{}").$type<OpaqueContent>().notNull(),
   editedAt: integer("edited_at"),
+  encrypted: integer("encrypted", { mode: "boolean" }).notNull().default(false),
 });
 
 export const pins = sqliteTable("pins", {

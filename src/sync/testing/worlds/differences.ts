@@ -72,7 +72,10 @@ export function differences(world: World): string[] {
   // left and is in again, that could show them old words.
   const hasReturned = "leave chat" in world.tally.counts;
   const goesAgain = (id: string, { phone }: Deed) =>
-    !hasReturned && phone !== null && getMessage(phone.app!.db, id)?.hiddenLocally === false;
+    !hasReturned &&
+    phone !== null &&
+    !forgotten.has(`change of ${id} on ${phone.name}`) &&
+    getMessage(phone.app!.db, id)?.hiddenLocally === false;
   found.push(...lostDeeds(people, truth, forgotten, restores, goesAgain));
   // What was lost and sent again comes after what was written meanwhile.
   return restores > 0 ? found : [...found, ...turnedRound(people, truth)];
