@@ -59,7 +59,8 @@ export function setVerified(
 }
 
 export function markNoticed(db: AppDatabase, userId: string) {
-  db.update(identityKeys).set({ noticedAt: Date.now() }).where(eq(identityKeys.userId, userId)).run();
+  const noticedAt = sql`max(${Date.now()}, coalesce(${identityKeys.changedAt}, 0))`;
+  db.update(identityKeys).set({ noticedAt }).where(eq(identityKeys.userId, userId)).run();
 }
 
 /** Whether to tell the person that this contact's key changed. */

@@ -1,4 +1,4 @@
-import { eq, gte } from "drizzle-orm";
+import { eq, max, sql } from "drizzle-orm";
 import type { AppDatabase } from "../db/handle";
 import { identityKeys, senderKeys } from "../db/schema/encryption";
 
@@ -18,13 +18,19 @@ export function pinIdentity(db: AppDatabase, userId: string, identityKey: string
   // An earlier change may have been noticed while the phone's clock was ahead.
   const unseen = { verifiedAt: null, noticedAt: null };
   db.update(identityKeys)
-    .set({ identityKey, changedAt: now, ...unseen })
+    .set({ identityKey, changedAt: Math.max(now, lastSealing(db) + 1), ...unseen })
     .where(isUser)
     .run();
-  // Where the phone's clock was put back, keys made before this seem to come after it, and would be given out.
-  db.update(senderKeys)
-    .set({ createdAt: now - 1 })
-    .where(gte(senderKeys.createdAt, now))
-    .run();
   return true;
+}
+
+/** Where the phone's clock was put back, what was sealed before a change would else seem to come after it. */
+function lastSealing(db: AppDatabase): number {
+  const { createdAt, sealedAt } = senderKeys;
+  const sealed = sql<number | null>`max(json_extract(${sealedAt}, '$[#-1]'))`;
+  const last = db
+    .select({ made: max(createdAt), sealed })
+    .from(senderKeys)
+    .get();
+  return Math.max(last?.made ?? 0, last?.sealed ?? 0);
 }

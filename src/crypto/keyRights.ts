@@ -37,6 +37,8 @@ interface MemberRights {
 }
 
 const MAX_CERTIFIED = 5000;
+/** So long the first message to somebody may wait until their key is seen. */
+const FIRST_SIGHT_MS = 60_000;
 
 /** Certificates whose signature was already checked. */
 const certified = new Set<string>();
@@ -135,7 +137,16 @@ function newerReaders(db: AppDatabase, conversationId: string, ownUserId: string
   return peopleIn(db, conversationId, ownUserId)
     .filter((userId) => userId !== ownUserId)
     .map((userId) => ({ userId, isNew: !readers.has(userId) }))
-    .filter(({ userId, isNew }) => isNew || wasReplacedSince(db, userId, time));
+    .filter(({ userId, isNew }) => isNew || hasNewerKey(db, userId, time));
+}
+
+/** Also one that this phone has first seen since: which keys the person had before is the service's word. */
+function hasNewerKey(db: AppDatabase, userId: string, time: number): boolean {
+  const identity = identityOf(db, userId);
+  if (identity === null || identity.firstSeenAt <= time + FIRST_SIGHT_MS) {
+    return wasReplacedSince(db, userId, time);
+  }
+  return verifiedKeyOf(db, userId) !== identity.identityKey;
 }
 
 /** When one of these people was last seen with a new identity key in place of another, or 0. */

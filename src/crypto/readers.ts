@@ -25,16 +25,17 @@ export function noteReaders(db: AppDatabase, conversationIds: string[], now: num
     where until is null and conversation_id in (select value from json_each(${chats})) and not exists (
       select 1 from conversation_members as shown where shown.conversation_id = chat_readers.conversation_id
       and shown.user_id = chat_readers.user_id and left_at is null)`);
-  // In a chat that is new to this phone nothing was written here yet, so its people are taken as they come.
+  // In a chat that is new to this phone its people are taken as they come. But since when they were there is the
+  // service's word: what was written before, on other phones of the account, is not for them.
   const isKnown = sql`exists (
     select 1 from chat_readers as known where known.conversation_id = shown.conversation_id)`;
   db.run(sql`
     insert into chat_readers (conversation_id, user_id, since, told_since)
-    select shown.conversation_id, shown.user_id, iif(${isKnown},
+    select shown.conversation_id, shown.user_id,
       max(${now}, ${afterWritten(sql`shown.conversation_id`)}, coalesce((
         select max(until) + 1 from chat_readers as earlier
         where earlier.conversation_id = shown.conversation_id and earlier.user_id = shown.user_id), 0)),
-      min(${now}, joined_at)), iif(${isKnown}, null, min(${now}, joined_at))
+      iif(${isKnown}, null, ${now})
     from conversation_members as shown
     where left_at is null and conversation_id in (select value from json_each(${chats})) and not exists (
       select 1 from chat_readers as present where present.conversation_id = shown.conversation_id
@@ -105,13 +106,14 @@ export function forgetSealedAway(db: AppDatabase) {
 /** The time for what is sealed in the chat now: after all that is known of its people. */
 export function timeInChat(db: AppDatabase, conversationId: string, now = Date.now()): number {
   const { since, until, userId } = chatReaders;
+  const { firstSeenAt, changedAt } = identityKeys;
   const changes = db
-    .select({ came: max(since), left: max(until), gotKeys: max(identityKeys.changedAt) })
+    .select({ came: max(since), left: max(until), keySeen: max(firstSeenAt), keyChanged: max(changedAt) })
     .from(chatReaders)
     .leftJoin(identityKeys, eq(identityKeys.userId, userId))
     .where(isIn(conversationId))
     .get();
-  return Math.max(now, changes?.came ?? 0, changes?.left ?? 0, changes?.gotKeys ?? 0);
+  return Math.max(now, ...Object.values(changes ?? {}).map(Number));
 }
 
 /** Whom this phone has shown in the chat ever since that time. Who was gone meanwhile may lack what was sealed then. */

@@ -304,11 +304,11 @@ describe("after a connection opens", () => {
   });
 
   test.each([
-    ["go again", AT, 6],
-    ["wait for the person when others could read them now", "2999-01-01T00:00:00.000Z", 0],
+    ["go again", true, 6],
+    ["wait for the person when this phone hasn't shown since then who is there", false, 0],
   ])(
     "own messages whose numbers stand for others by now %s, and nothing is missing",
-    async (_, joinedAt, sent) => {
+    async (_, wereShown, sent) => {
       const anew = (seq: number) => message(seq, { id: message(seq).id.replace("-8000-", "-8001-") });
       const there = Array.from({ length: 160 }, (_, index) =>
         index < 50 ? message(index + 1) : anew(index + 1),
@@ -320,6 +320,7 @@ describe("after a connection opens", () => {
         },
       });
       setCursor(db, 30);
+      if (wereShown) transport.receive({ type: "conversation.updated", conversation: view(30) });
       const before = Array.from({ length: 70 }, (_, index) =>
         said(index + 31, { senderId: index < 64 ? ANNA : ME }),
       );
@@ -327,9 +328,7 @@ describe("after a connection opens", () => {
       await clock.advance(100); // in slices
       transport.become("closed");
       transport.become("open");
-      const now = view(160);
-      const members = now.members.map((member) => ({ ...member, joinedAt }));
-      transport.receive(snapshot([{ ...now, members }]));
+      transport.receive(snapshot([view(160)]));
       transport.receive(page([], { resync: true }));
       await clock.advance(1000);
 

@@ -15,6 +15,7 @@ import { isSendOf } from "./enqueueSend";
 import { assertInTime, assertMayLeave } from "./outboxChecks";
 import { nextRow, targetFirst, waitAfter } from "./outboxOrder";
 import { isPlanSave, settleOwnEdit, undoOwnEdit, withLatestPlan } from "./ownPlanEdits";
+import { msOr } from "./times";
 import { undoRefused } from "./undoRefused";
 
 const SOCKET_ATTEMPTS = 3;
@@ -227,7 +228,7 @@ class Road {
   }
 
   private takeSent(tx: Transaction, row: OutboxRow, answer: { seq?: number; createdAt?: string }) {
-    markSent(tx, row, answer);
+    markSent(tx, row, answer, this.dependencies.clock.now());
     const { seq } = answer;
     if (seq !== undefined)
       this.dependencies.onSent(tx, row.conversationId, { id: String(row.payload.id), seq });
@@ -322,14 +323,14 @@ function noteSealed(db: AppDatabase, frame: ClientFrame) {
     .run();
 }
 
-function markSent(tx: Transaction, row: OutboxRow, answer: { seq?: number; createdAt?: string }) {
-  const messageId = String(row.payload.id);
-  const serverTs = Date.parse(answer.createdAt ?? "");
-  tx.update(messages)
-    .set({ status: "sent", ...(answer.seq !== undefined && { seq: answer.seq }) })
-    .where(eq(messages.id, messageId))
-    .run();
-  if (Number.isNaN(serverTs)) return;
+/** Always with a time, also where the answer names none: by it, `outboxChecks` knows what the service had before. */
+function markSent(
+  tx: Transaction,
+  row: OutboxRow,
+  answer: { seq?: number; createdAt?: string },
+  now: number,
+) {
+  const serverTs = msOr(answer.createdAt ?? "", now);
   // The message disappears for everybody at once: by the service's clock, not by this phone's.
   const chat = tx
     .select({ expireSeconds: conversations.expireSeconds })
@@ -338,8 +339,12 @@ function markSent(tx: Transaction, row: OutboxRow, answer: { seq?: number; creat
     .get();
   const expiresAt = chat?.expireSeconds ? serverTs + chat.expireSeconds * 1000 : null;
   tx.update(messages)
-    .set({ serverTs, expiresAt: sql`iif(${messages.expiresAt} is null, null, ${expiresAt})` })
-    .where(eq(messages.id, messageId))
+    .set({
+      ...{ status: "sent", serverTs },
+      ...(answer.seq !== undefined && { seq: answer.seq }),
+      expiresAt: sql`iif(${messages.expiresAt} is null, null, ${expiresAt})`,
+    })
+    .where(eq(messages.id, String(row.payload.id)))
     .run();
 }
 

@@ -11,6 +11,7 @@ type Message = typeof messages.$inferSelect;
 interface DeletedMessage {
   content: Message["content"];
   transcript: string | null;
+  editedAt: number | null;
   encrypted: boolean;
   reactions: (typeof reactions.$inferSelect)[];
   sealedReactions: (typeof sealedReactions.$inferSelect)[];
@@ -20,12 +21,10 @@ interface DeletedMessage {
 /** For the payload of the queued deletion. Read it before the message is emptied. */
 export function beforeDeletion(
   db: AppDatabase,
-  { id, content, transcript, encrypted }: Message,
+  { id, content, transcript, editedAt, encrypted }: Message,
 ): DeletedMessage {
   return {
-    content,
-    transcript,
-    encrypted,
+    ...{ content, transcript, editedAt, encrypted },
     reactions: db.select().from(reactions).where(eq(reactions.messageId, id)).all(),
     sealedReactions: db.select().from(sealedReactions).where(eq(sealedReactions.messageId, id)).all(),
     versions: db.select().from(messageEdits).where(eq(messageEdits.messageId, id)).all(),
@@ -38,11 +37,11 @@ export function beforeDeletion(
  */
 export function undoDeletion(tx: Transaction, payload: Record<string, unknown>): boolean {
   const deleted = payload as { messageId: string } & Partial<DeletedMessage>;
-  const { messageId, content, transcript, encrypted } = deleted;
+  const { messageId, content, transcript, editedAt, encrypted } = deleted;
   if (!content) return false;
   const restored = tx
     .update(messages)
-    .set({ deletedAt: null, content, transcript, encrypted })
+    .set({ deletedAt: null, content, transcript, editedAt, encrypted })
     .where(and(eq(messages.id, messageId), eq(messages.hiddenLocally, false)))
     .returning()
     .get();

@@ -252,7 +252,7 @@ export class DeceivedLife {
   /** What the service learnt, and what people would have to stand by. */
   private faults(): string[] {
     const { departures, stranger, falseBen } = this.network;
-    /** When the service first had the words that left a phone. */
+    /** When the service first had the words, from whichever phone of their writer. */
     const takenAt = new Map<string, number>();
     return departures.flatMap((departure) => {
       const { phoneName, route, body, at, strangerSince, believedSince } = departure;
@@ -267,7 +267,7 @@ export class DeceivedLife {
       const text = writing && this.openedBy(phoneName, writing, id, content);
       if (!writing?.texts.has(String(text))) return told(`signs ${JSON.stringify(text)}`);
 
-      const words = `${phoneName} ${text}`;
+      const words = String(text);
       const first = takenAt.get(words) ?? Number.POSITIVE_INFINITY;
       takenAt.set(words, Math.min(first, departure.takenAt ?? Number.POSITIVE_INFINITY));
       const isDue = Math.abs((writing.sendAt ?? 0) - at) < DUE_SOON_MS;

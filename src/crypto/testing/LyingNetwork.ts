@@ -30,6 +30,7 @@ const LIES = [
   "exchanges members for a moment",
   "says that a chat ended earlier",
   "loses the events that would tell who joined",
+  "doesn't say when it got a message",
 ] as const;
 type Lie = (typeof LIES)[number];
 
@@ -183,6 +184,8 @@ export class LyingNetwork implements Network {
     const { members, scheduled, content } = value;
     if (isChat(value)) return this.chatFor(value, phone);
     if ("sealable" in value && this.tells("takes no sealed reactions")) return { ...value, sealable: false };
+    if (value.type === "ok" && this.tells("doesn't say when it got a message"))
+      return { ...value, createdAt: undefined };
     if ("identityKey" in value) return this.keysOf(value as MemberKeysView, phone, route);
     if (Array.isArray(members)) return { members: this.readersFor(members, phone) };
     if (Array.isArray(scheduled)) return { scheduled: this.textsFor(scheduled) };

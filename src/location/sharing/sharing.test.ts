@@ -249,12 +249,15 @@ test("with each change of people a new key begins, under which the place shows a
   expect(keys.size).toBe(4);
 });
 
-test("a key stays in use on a phone whose clock was ahead when it met the chat's people", async () => {
+test.each([
+  ["met the chat's people", "firstSeenAt"],
+  ["saw other keys of theirs", "changedAt"],
+])("a key stays in use on a phone whose clock was ahead when it %s", async (_, time) => {
   const later = Date.now() + 3 * 3_600_000;
   await core.refreshEncryptionState(chat);
   db.update(chatReaders).set({ since: later }).run();
   db.update(identityKeys)
-    .set({ changedAt: later + 1 })
+    .set({ [time]: later + 120_000 })
     .run();
   await startSharingIn(chat, null);
   const key = keyInUse();
