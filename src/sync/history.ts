@@ -10,7 +10,7 @@ import { applyHistoryPage } from "./applyMessages";
 import type { Timer } from "./clock";
 import type { SyncContext } from "./dependencies";
 import { watchMedia } from "./goneMedia";
-import { correctAgain } from "./lostEdits";
+import { keepCorrections } from "./lostEdits";
 import { findLost } from "./lostMessages";
 import { forgetMissed, isMissed, missedHistory } from "./missedHistory";
 import { dropOutdatedReactions } from "./outdatedReactions";
@@ -110,8 +110,9 @@ export class History {
       const current = pageAsOfNow(page, [...events, ...waitingReactions(tx, conversationId, account.meId)]);
       dropOutdatedReactions(tx, conversationId, current, chat.oldestSeq);
       findLost(tx, chat, page, account);
-      correctAgain(tx, page.messages, account);
-      applyHistoryPage(tx, conversationId, current, account);
+      keepCorrections(tx, page.messages, account, () =>
+        applyHistoryPage(tx, conversationId, current, account),
+      );
     });
     forgetGone();
     if (account.hasQueued) void this.context.outbox.drain();

@@ -4,11 +4,12 @@ import { isSealed } from "../crypto/sealedChats";
 import { oneOf } from "../db/batches";
 import type { AppDatabase } from "../db/handle";
 import { messages } from "../db/schema/chats";
+import { ftsIndex, searchableText } from "../db/search";
 import { uuidv7 } from "../model/ids";
 import type { MessageView } from "../model/views";
 import type { SyncAccount } from "./account";
 import { messagesWithOwnEdit } from "./applyEdits";
-import { canStillEdit, sameContent } from "./editHistory";
+import { canStillEdit, keepVersion, sameContent } from "./editHistory";
 import { enqueueOp } from "./enqueueOp";
 import { isReadable } from "./mergeMessage";
 import { writtenAt } from "./outboxChecks";
@@ -18,9 +19,34 @@ type Message = typeof messages.$inferSelect;
 
 /**
  * A service that went back has own messages as they read before they were corrected, and everybody would read that
- * again. These corrections go once more. `told` is a page of history that is not stored yet.
+ * again. So they are corrected once more, after `write` has stored the page of history that is `told`.
  */
-export function correctAgain(db: AppDatabase, told: MessageView[], account: SyncAccount) {
+export function keepCorrections(
+  db: AppDatabase,
+  told: MessageView[],
+  account: SyncAccount,
+  write: () => void,
+) {
+  const corrected = lostCorrections(db, told, account);
+  write();
+  for (const { id, content } of corrected) {
+    const isMessage = eq(messages.id, id);
+    const message = db.select().from(messages).where(isMessage).get()!;
+    const { conversationId, kind, serverTs } = message;
+    const now = account.now();
+    if (!sameContent(message.content, content)) {
+      keepVersion(db, message); // it comes back when the service refuses
+      db.update(messages).set({ content, editedAt: now }).where(isMessage).run();
+      ftsIndex(db, new Map([[id, searchableText(kind, content)]]));
+    }
+    const payload = { messageId: id, content, wasLost: true };
+    const queued = { id: uuidv7(now), conversationId, op: "message.edit" as const, payload };
+    enqueueOp(db, { ...queued, now: writtenAt(id, serverTs), isLate: true });
+    account.hasQueued = true;
+  }
+}
+
+function lostCorrections(db: AppDatabase, told: MessageView[], account: SyncAccount): Message[] {
   const isCorrected = and(
     oneOf(
       messages.id,
@@ -32,18 +58,16 @@ export function correctAgain(db: AppDatabase, told: MessageView[], account: Sync
     eq(messages.hiddenLocally, false),
   );
   const corrected = db.select().from(messages).where(isCorrected).all();
-  if (corrected.length === 0) return;
+  if (corrected.length === 0) return [];
   const views = new Map(told.map((message) => [message.id, message]));
   const waiting = messagesWithOwnEdit(db);
-  for (const message of corrected) {
-    const { id, conversationId, content, serverTs } = message;
-    if (waiting.has(id) || !isReadable(message)) continue;
-    if (!isOutdated(db, views.get(id)!, message, account) || !mayGoAgain(db, message, account)) continue;
-    const payload = { messageId: id, content, wasLost: true };
-    const queued = { id: uuidv7(account.now()), conversationId, op: "message.edit" as const, payload };
-    enqueueOp(db, { ...queued, now: writtenAt(id, serverTs), isLate: true });
-    account.hasQueued = true;
-  }
+  return corrected.filter(
+    (message) =>
+      !waiting.has(message.id) &&
+      isReadable(message) &&
+      isOutdated(db, views.get(message.id)!, message, account) &&
+      mayGoAgain(db, message, account),
+  );
 }
 
 function isOutdated(db: AppDatabase, told: MessageView, stored: Message, { e2ee }: SyncAccount): boolean {
