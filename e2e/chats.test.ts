@@ -91,6 +91,27 @@ test("a device that was away catches up", async () => {
   expect(await tablet.getByText("Shall we hike on Sunday?").count()).toBe(0);
 });
 
+test("nobody who writes takes the place of a chat that is about to get something", async () => {
+  await ben.getByLabel("Message options: Bring a map", { exact: true }).click();
+  await press(ben, "Forward");
+  const places = () =>
+    ben
+      .getByRole("dialog")
+      .getByRole("button", { name: /^(Ana|Hike)$/ })
+      .allTextContents();
+  await expect.poll(places).toEqual([expect.stringContaining("Ana"), expect.stringContaining("Hike")]);
+  const before = await places();
+
+  await press(ana, "Archived, 1 chat");
+  await chat(ana, "Hike").click();
+  await say(ana, "Who has a car?");
+  await ana.getByLabel(/^You, .*Delivered$/).waitFor();
+  expect(await places()).toEqual(before);
+  await ben.keyboard.press("Escape");
+  await ana.goBack();
+  await ana.goBack();
+});
+
 test("no chat lies twice on the way back", async () => {
   await ben.goBack();
   await chat(ben, "Ana").dblclick();

@@ -1,8 +1,9 @@
+import { useState } from "react";
 import { FlatList, StyleSheet, View } from "react-native";
 import { type BroadcastList, useBroadcastStore } from "../../broadcast/broadcastStore";
 import { ChatPicture } from "../../chats/ChatPicture";
+import { db } from "../../db/connection";
 import { conversationTitle } from "../../db/conversationQueries";
-import { useDbQuery } from "../../db/liveQuery";
 import type { User } from "../../db/peopleQueries";
 import { t } from "../../foundation/i18n";
 import { useHiddenChats } from "../../locks/chatLock";
@@ -35,14 +36,10 @@ export function ConversationPicker({ visible, title, onClose, ...targets }: Conv
   );
 }
 
-/** Asks the database only while the sheet is open. */
+/** Exists while the sheet is open. One tap sends, so nobody who writes meanwhile may take the place under a finger. */
 function Targets({ meId, usersById, onPick, onPickList }: TargetsProps) {
   const hiddenChats = useHiddenChats();
-  const targets = useDbQuery(
-    (db) => forwardTargets(db, meId, usersById),
-    [meId, usersById],
-    ["conversations", "messages", "conversation_members"],
-  );
+  const [targets] = useState(() => forwardTargets(db, meId, usersById));
   return (
     <SheetScroll>
       <FlatList
