@@ -2,6 +2,7 @@ import { useIsFocused } from "expo-router/react-navigation";
 import { useEffect, useEffectEvent } from "react";
 import { create } from "zustand";
 import { type AccountInUse, accountInUse } from "../foundation/accountInUse";
+import { isChatInFront } from "../links/goToChat";
 import { type Arrival, DraftEdits } from "./compose/DraftEdits";
 import { editorSessions } from "./editorSessions";
 
@@ -38,11 +39,16 @@ export function openMediaComposer(
   { replyToId = null }: { replyToId?: string | null } = {},
 ) {
   if (count === 0) return;
+  // One that was shown lies below then, where nobody would see what is new.
+  const isChatSeen = isChatInFront(conversationId);
   const joined = useOpenSessions
     .getState()
     .find(
-      ({ session, account }) =>
-        session.conversationId === conversationId && account.isCurrent() && !session.edits.isSending,
+      ({ session, account, isShown }) =>
+        session.conversationId === conversationId &&
+        account.isCurrent() &&
+        !session.edits.isSending &&
+        !(isShown && isChatSeen),
     );
   if (joined) return void joined.session.edits.take(count, arrive);
   const edits = new DraftEdits();
