@@ -7,7 +7,7 @@ import { useIsFrontWindow } from "../../ui/frontWindow";
 import { Icon } from "../../ui/Icon";
 import { useTheme } from "../../ui/theme";
 import { useInFront } from "../../ui/useInFront";
-import { useChatControls } from "../chatControls";
+import { useChatControls, useChatFacts } from "../chatControls";
 import { useSendGuard } from "../security/sendGuard";
 import { attachFiles } from "./attachFiles.web";
 import { filesIn, watchIncomingFiles } from "./watchIncomingFiles.web";
@@ -16,6 +16,7 @@ import { filesIn, watchIncomingFiles } from "./watchIncomingFiles.web";
 export function IncomingFiles() {
   const theme = useTheme();
   const controls = useChatControls();
+  const { title } = useChatFacts();
   const guard = useSendGuard();
   const isPageInFront = useInFront();
   const isWindowInFront = useIsFrontWindow();
@@ -32,7 +33,7 @@ export function IncomingFiles() {
     const files = filesIn(data);
     if (files.length === 0) return;
     guard.run(() => {
-      attachFiles(controls, files).catch((error) => tell(t("Could not attach"), errorMessage(error)));
+      attachFiles(controls, title, files).catch((error) => tell(t("Could not attach"), errorMessage(error)));
     });
   });
   useEffect(

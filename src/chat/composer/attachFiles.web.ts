@@ -11,14 +11,14 @@ import { sendFiles } from "./sendFiles";
  * Photos and videos are looked over first, everything else goes as it is. Of photos that browsers can't show, the person
  * is asked before.
  */
-export async function attachFiles(controls: ChatControls, files: readonly File[]) {
+export async function attachFiles(controls: ChatControls, chatTitle: string, files: readonly File[]) {
   const replyToId = controls.replyToId();
   const picked: Awaited<ReturnType<typeof asPicked>>[] = [];
   // One after the other: each photo is decoded, which takes tens of megabytes.
   for (const file of files) picked.push(await asPicked(file));
   const others: File[] = [];
   for (const file of files.filter((_, index) => picked[index] === null)) {
-    if (!mimeOf(file).startsWith("image/") || (await isMeant(file))) others.push(file);
+    if (!mimeOf(file).startsWith("image/") || (await isMeant(file, chatTitle))) others.push(file);
   }
   if (others.length > 0) {
     sendFiles(
@@ -40,8 +40,13 @@ function mimeOf({ type, name }: File): string {
   return type || mimeFromName(name);
 }
 
-function isMeant({ name }: File): Promise<boolean> {
-  return confirm({ title: t("Send {value}", { value: oneLine(name) }), action: t("Send") });
+/** By then the person may be in another chat. */
+function isMeant({ name }: File, chatTitle: string): Promise<boolean> {
+  return confirm({
+    title: t("Send {value}", { value: oneLine(name) }),
+    message: chatTitle,
+    action: t("Send"),
+  });
 }
 
 /** As the picker would give it; null for what is neither a photo nor a video. */
