@@ -120,8 +120,9 @@ async function follow(response: NotificationResponse, meId: string) {
   const { type, linkId } = fieldsOf(data) ?? {};
   if (type === "call-link.guest") {
     const secret = typeof linkId === "string" && myCallLinkSecret(linkId);
-    if (secret) router.push({ pathname: "/call-link", params: { k: secret } });
-    return;
+    if (!secret) return;
+    closeWindows();
+    return router.push({ pathname: "/call-link", params: { k: secret } });
   }
   const target = tapTarget(data);
   if (!target) return;
