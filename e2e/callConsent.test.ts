@@ -1,4 +1,4 @@
-import { SignalResponse } from "@livekit/protocol";
+import { LeaveRequest_Action, SignalResponse } from "@livekit/protocol";
 import type { Page, WebSocketRoute } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { CallState } from "../src/model/callState";
@@ -11,8 +11,8 @@ import { startApp } from "./testing/startApp";
 
 /** On the page: what was used, and how often. */
 declare const used: { camera: number; microphone: number };
-/** Whatever films or listens there, and how long a camera or the choice of a screen takes. */
-declare const captures: { tracks: MediaStreamTrack[]; picturesTakeMs: number };
+/** Whatever films or listens there. Cameras and the choice of a screen take until `pictures` are ready. */
+declare const captures: { tracks: MediaStreamTrack[]; pictures: Promise<void>; start(): void };
 
 interface Lines {
   service?: WebSocketRoute;
@@ -20,6 +20,8 @@ interface Lines {
   /** How often this person went into a media room. */
   entries: number;
   microphoneId?: string;
+  /** The room takes nothing more that this person sends. */
+  isFull?: boolean;
   call?: CallState;
 }
 
@@ -96,23 +98,42 @@ test("who presses Voice call isn't filmed in the video call that others make of 
   await seesChat(ben);
 });
 
-test("whoever ends a call while the camera starts and a screen is chosen shows neither after it", async () => {
-  await ana.evaluate(() => {
-    captures.picturesTakeMs = 3000;
-  });
+test.each([0, 3000])(
+  "a camera that starts and a screen that is chosen %i ms after a call's end are let go",
+  async (lateMs) => {
+    await ana.evaluate(() => {
+      captures.pictures = new Promise((start) => {
+        captures.start = start;
+      });
+    });
+    await press(ana, "Video call");
+    await press(ben, "Accept call");
+    await ana.getByRole("button", { name: "Mute" }).waitFor();
+    await pressInCall(ana, "More");
+    await press(ana, "Share screen");
+    await ana
+      .getByRole("button", { name: "End", exact: true })
+      .evaluate((end, ms) => end.addEventListener("click", () => setTimeout(captures.start, ms)), lateMs);
+    await pressInCall(ana, "End");
+    await seesChat(ana);
+    await expect.poll(() => ana.evaluate(isCapturing), { timeout: 7000 }).toBe(false);
+  },
+);
+
+test("whoever ends a call on the way back into its room is neither filmed nor heard after it", async () => {
   await press(ana, "Video call");
   await press(ben, "Accept call");
-  await ana.getByRole("button", { name: "Mute" }).waitFor();
-  await pressInCall(ana, "More");
-  await press(ana, "Share screen");
+  await ben.getByLabel("Ana's video", { exact: true }).waitFor();
+  const lines = linesOf.get(ana)!;
+  const before = await ana.evaluate(() => captures.tracks.length);
+  lines.isFull = true;
+  const message = { case: "leave", value: { action: LeaveRequest_Action.RECONNECT } } as const;
+  lines.room!.send(Buffer.from(new SignalResponse({ message }).toBinary()));
+  await expect.poll(() => ana.evaluate(() => captures.tracks.length)).toBe(before + 2); // taken up anew
   await pressInCall(ana, "End");
   await seesChat(ana);
-  const isFilmed = () => captures.tracks.some(({ readyState }) => readyState === "live");
-  await ana.waitForTimeout(3000);
-  await expect.poll(() => ana.evaluate(isFilmed), { timeout: 5000 }).toBe(false);
-  await ana.evaluate(() => {
-    captures.picturesTakeMs = 0;
-  });
+  await expect.poll(() => ana.evaluate(isCapturing), { timeout: 5000 }).toBe(false);
+  lines.isFull = false;
 });
 
 test("who is called before having keys can stop being seen and heard, though the way to them lies over the call", async () => {
@@ -156,7 +177,10 @@ async function newcomer(name: string, hasCamera = true): Promise<Page> {
     server.onMessage((data) => {
       if (typeof data !== "string") {
         const { message } = SignalResponse.fromBinary(data);
-        if (message.case === "trackPublished") lines.microphoneId ??= message.value.track?.sid;
+        if (message.case === "trackPublished") {
+          lines.microphoneId ??= message.value.track?.sid;
+          if (lines.isFull) return;
+        }
         return socket.send(data);
       }
       const frame = JSON.parse(data);
@@ -179,17 +203,21 @@ async function seesChat(page: Page) {
   await page.getByLabel("Message", { exact: true }).waitFor();
 }
 
+/** Runs in the page. */
+function isCapturing() {
+  return captures.tracks.some(({ readyState }) => readyState === "live");
+}
+
 function watchMedia(hasCamera: boolean) {
   const counts = { camera: 0, microphone: 0 };
-  const captures = { tracks: [] as MediaStreamTrack[], picturesTakeMs: 0 };
+  const captures = { tracks: [] as MediaStreamTrack[], pictures: Promise.resolve() };
   Object.assign(window, { used: counts, captures });
   const { mediaDevices } = navigator;
   const ask = mediaDevices.getUserMedia.bind(mediaDevices);
   const askForScreen = mediaDevices.getDisplayMedia.bind(mediaDevices);
   const takeTime = async (stream: MediaStream) => {
     captures.tracks.push(...stream.getTracks());
-    if (stream.getVideoTracks().length > 0)
-      await new Promise((started) => setTimeout(started, captures.picturesTakeMs));
+    if (stream.getVideoTracks().length > 0) await captures.pictures;
     return stream;
   };
   mediaDevices.getDisplayMedia = async (wanted) => takeTime(await askForScreen(wanted));

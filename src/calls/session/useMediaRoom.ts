@@ -7,6 +7,7 @@ import {
   Track,
 } from "livekit-client";
 import { useEffect, useEffectEvent, useState } from "react";
+import { release } from "../camera";
 import { callSignals } from "../signals/callSignals";
 import { keepSwitchesOwn } from "./keepSwitchesOwn";
 
@@ -35,7 +36,7 @@ export function useMediaRoom(
   const onError = useEffectEvent(events.onError);
   const makeRoom = useEffectEvent(() => {
     const room = sealedRoom ?? new Room(options);
-    endLateCaptures(room);
+    endWithCall(room);
     callSignals(room, sealedRoom !== null);
     return room;
   });
@@ -85,14 +86,19 @@ export function useMediaRoom(
 }
 
 /**
- * The call may be over by the time that a camera has started or a screen is chosen. The library would keep them on for
- * another quarter of a minute, in case the connection comes back.
+ * The library stops only what is in the room when the call ends. A camera or screen that comes later stayed on for a
+ * quarter of a minute, and for good whatever was just being taken back into the room after a gap in the network.
  */
-function endLateCaptures(room: Room) {
+function endWithCall(room: Room) {
   const { localParticipant } = room;
   const publishTrack = localParticipant.publishTrack.bind(localParticipant);
   localParticipant.publishTrack = async (track, options) => {
-    if (room.state === "disconnected") throw new Error("The call is over"); // the library stops what it can't send
+    if (room.state === "disconnected") {
+      // Stopped alone, a phone would go on saying that its screen is shared.
+      release("mediaStreamTrack" in track ? track.mediaStreamTrack : track);
+      throw new Error("The call is over"); // the library stops what it can't send
+    }
+    room.once(RoomEvent.Disconnected, () => track.stop());
     return publishTrack(track, options);
   };
 }
