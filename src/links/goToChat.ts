@@ -15,6 +15,8 @@ type Page = NavigationState["routes"][number];
 const CHAT = "chat/[id]/index";
 /** Nothing is lost with one of these. Wide windows would pile up chats between them all day. */
 const PASSED_BY = ["archived", "community/[id]", "locked", "security/[userId]", "user/[id]"];
+/** What is made on them is kept nowhere else, or no longer than the app runs. */
+const SENT_FROM = ["media/compose", "media/video-note", "meetup/new", "moments/new", "poll/new"];
 
 /** What the frame around all pages knows of them. */
 let frame: { pages: () => NavigationState | undefined; isWide: boolean } | null = null;
@@ -77,6 +79,12 @@ export function isChatInFront(id: string): boolean {
   const root = frame?.pages();
   const front = root && openPages(root).at(-1);
   return front?.name.startsWith("chat/") === true && idOf(front) === id;
+}
+
+/** Whether a page is open, in front or below others, from which something may be about to be sent. */
+export function isSomethingUnsent(): boolean {
+  const root = frame?.pages();
+  return root !== undefined && openPages(root).some(({ name }) => SENT_FROM.includes(name));
 }
 
 /** For the frame around all pages. */

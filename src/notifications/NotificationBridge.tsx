@@ -1,4 +1,4 @@
-import { router, usePathname } from "expo-router";
+import { type Href, router, usePathname } from "expo-router";
 import { useEffect, useEffectEvent } from "react";
 import { openInAccount } from "../auth/accounts/phoneAccounts";
 import { takeSwitchIntent } from "../auth/accounts/switchAccount";
@@ -7,12 +7,14 @@ import { myCallLinkSecret } from "../calls/myCallLinks";
 import { totalUnread } from "../db/conversationQueries";
 import { useDbQuery } from "../db/liveQuery";
 import { errorMessage } from "../foundation/errorMessage";
-import { goToChat } from "../links/goToChat";
+import { t } from "../foundation/i18n";
+import { goToChat, isSomethingUnsent } from "../links/goToChat";
 import { appState } from "../platform/appState";
 import type { NotificationResponse } from "../platform/notificationContract";
 import { notifications } from "../platform/notifications";
 import { useConnectionStore } from "../sync/connectionStore";
 import { maybeEngine } from "../sync/engineInUse";
+import { confirm } from "../ui/ask";
 import { closeWindows } from "../ui/layers";
 import { toast } from "../ui/toast";
 import { dismissDelivered, runNotificationAction } from "./actions";
@@ -107,6 +109,8 @@ async function follow(response: NotificationResponse, meId: string) {
   const data = responseData(response);
   const to = accountOf(data);
   if (to && to !== meId) {
+    const question = { title: t("Leave without sending?"), action: t("Leave") };
+    if (isSomethingUnsent() && !(await confirm(question))) return; // the app starts anew in the other account
     return openInAccount(to, targetOf(data)?.conversationId).catch((error) =>
       toast(errorMessage(error), "error"),
     );
@@ -120,13 +124,16 @@ async function follow(response: NotificationResponse, meId: string) {
   const { type, linkId } = fieldsOf(data) ?? {};
   if (type === "call-link.guest") {
     const secret = typeof linkId === "string" && myCallLinkSecret(linkId);
-    if (!secret) return;
-    closeWindows();
-    return router.push({ pathname: "/call-link", params: { k: secret } });
+    if (secret) openPage({ pathname: "/call-link", params: { k: secret } });
+    return;
   }
   const target = tapTarget(data);
   if (!target) return;
   if ("chat" in target) return goToChat(target.chat, { messageId: target.messageId });
+  openPage(target.path);
+}
+
+function openPage(page: Href) {
   closeWindows();
-  router.push(target.path);
+  router.push(page);
 }
