@@ -89,6 +89,29 @@ test("photos that are picked after such a tap come into view, not under those le
   await ben.see("Attach");
 });
 
+test("a poll that was begun below and sent above isn't there to be sent again", async () => {
+  const begin = async () => {
+    await ben.press("Attach");
+    await ben.press("Poll");
+  };
+  await begin();
+  await ben.write("Question", "Tea or coffee?");
+  await say(ana, "Thirsty?");
+  await expect.poll(deliverToBen).toHaveLength(1);
+  ben.phone.tap([...ben.phone.tray.shown.keys()][0]);
+  await ben.see(/^Thirsty\?/);
+  await begin();
+  await ben.see("Question", ({ props }) => props.text === "Tea or coffee?");
+  await ben.write("Option 1", "Tea");
+  await ben.write("Option 2", "Coffee");
+  await ben.press("Send poll");
+  await ana.see(/Tea or coffee\?/);
+  await ben.see("Ana, details");
+  ben.phone.pressBack();
+  await ben.see("Question", ({ props }) => props.text === "");
+  ben.phone.pressBack();
+});
+
 test("nothing is shown of the chat on the screen", async () => {
   await say(ana, "Look out of the window");
   await ben.see(/^Look out of the window/);

@@ -1,3 +1,4 @@
+import { useIsFocused } from "expo-router/react-navigation";
 import { useEffect, useEffectEvent, useRef, useState } from "react";
 
 const forms = new Map<string, unknown>();
@@ -20,7 +21,8 @@ export function useKeptForm<Form>(
 ) {
   const key = `${name} ${id}`;
   const [first] = useState(empty);
-  const [form, setForm] = useState(() => (forms.get(key) as Form | undefined) ?? first);
+  const kept = () => (forms.get(key) as Form | undefined) ?? first;
+  const [form, setForm] = useState(kept);
   const isSent = useRef(false);
   const keep = useEffectEvent(() => {
     if (isSent.current || !id) return;
@@ -30,6 +32,14 @@ export function useKeptForm<Form>(
   });
   // biome-ignore lint/correctness/useExhaustiveDependencies: whenever one of them changes
   useEffect(() => keep(), [key, form]);
+  const isInFront = useIsFocused();
+  const follow = useEffectEvent(() => {
+    if (!isSent.current && id && mayKeep(form)) setForm(kept);
+  });
+  useEffect(() => {
+    // The same form may have been opened above, filled in further and sent. Coming back must not offer it again.
+    if (isInFront) follow();
+  }, [isInFront]);
   const forget = () => {
     isSent.current = true;
     forms.delete(key);
