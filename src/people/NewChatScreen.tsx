@@ -45,7 +45,7 @@ export function NewChatScreen() {
   const isInFront = useInFront();
   const [search, setSearch] = useState("");
   // Not whom it is with: below the edge of the screen, somebody picked for another group would come along unseen.
-  const [name, setName, forgetName] = useKeptForm("group", `${kind} ${community}`, "");
+  const [name, setName, forgetName] = useKeptForm("group", `${kind} ${community} ${members}`, "");
   const [picked, setPicked] = useState(
     () => new Set(members?.split(",").filter((id) => id !== "" && id !== meId)),
   );
