@@ -52,6 +52,13 @@ test("a mention takes the place of what was typed for it, and goes and comes bac
   expect(onChangeDraft).toHaveBeenLastCalledWith({ text: "Hi @An , all", mentions: [] });
   writing.type("Hi @Ann , all"); // undone
   expect(onChangeDraft).toHaveBeenLastCalledWith({ text: "Hi @Ann , all", mentions: [ANN] });
+
+  const otherAnn = { ...ANN, userId: "ann2" };
+  writing.type("Hi @");
+  writing.select({ start: 4, end: 4 });
+  writing.pickMention(otherAnn);
+  writing.type("Hi @Ann , all");
+  expect(onChangeDraft).toHaveBeenLastCalledWith({ text: "Hi @Ann , all", mentions: [otherAnn] });
 });
 
 test("sends no more people than a message may hold, and no text that is too long", () => {

@@ -48,7 +48,9 @@ export class Writing {
   type(text: string) {
     const { text: before, mentions: known, selection } = this.state.getState();
     if (text === before) return; // the field has taken what it was given
-    const mentions = this.goneMentions.get(text) ?? this.mentionsLeftIn(text);
+    const left = this.mentionsLeftIn(text);
+    const gone = this.goneMentions.get(text) ?? [];
+    const mentions = gone.length > left.length ? gone : left; // the same name may be somebody else's by now
     if (mentions.length < known.length) this.goneMentions.set(before, known);
     const caret = Math.min(Math.max(selection.end + text.length - before.length, 0), text.length);
     this.write({ text, mentions }, caretAt(caret));
