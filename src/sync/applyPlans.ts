@@ -6,7 +6,6 @@ import { type OutboxOp, outbox } from "../db/schema/queues";
 import { writeRows } from "../db/writeRows";
 import type { ConversationEvent } from "../model/events";
 import type { ChecklistItemView, ExpenseView, PlansResponse, PlanView } from "../model/plans";
-import { noteDeletion } from "./lostPlans";
 import {
   forgetOwnEdits,
   giveUpDeleted,
@@ -29,6 +28,13 @@ export const PLAN_OPS: OutboxOp[] = [
 ];
 
 const BY_ID = { key: ["id" as const] };
+/** What is stored as paid was meant in the stored currency. Events, or the whole list, tell what became of both. */
+const BESIDE_EXPENSES = {
+  ...BY_ID,
+  merge: {
+    currency: `iif(exists (select 1 from plan_expenses where plan_id = plans.id), plans.currency, excluded.currency)`,
+  },
+};
 
 type PlanEvent = Extract<ConversationEvent, { type: `${"plan" | "expense" | "checklist"}.${string}` }>;
 
@@ -39,7 +45,7 @@ export function applyPlanEvent(db: AppDatabase, event: PlanEvent, meId: string):
     case "plan.saved": {
       const write = () =>
         writeRows(db, plans, [withOwnEdit(db, "plan.save", withTimes(event.plan), by)], BY_ID);
-      const hasMoved = keepCurrencies(db, [event.plan.id], write);
+      const hasMoved = keepCurrencies(db, [event.plan.id], write, meId);
       return settleOwnEdit(db, "plan.save", event.plan.id) || hasMoved;
     }
     case "expense.saved": {
@@ -53,18 +59,15 @@ export function applyPlanEvent(db: AppDatabase, event: PlanEvent, meId: string):
       writeRows(db, planItems, [withOwnEdit(db, "checklist.save", itemRow(event.item), by)], BY_ID);
       return settleOwnEdit(db, "checklist.save", event.item.id);
     case "plan.deleted":
-      noteDeletion(db, "plan.save", event.planId, event);
       giveUpOwnEdit(db, event.planId);
       removePlan(db, event.planId);
       return false;
     case "expense.deleted":
-      noteDeletion(db, "expense.save", event.expenseId, event);
       giveUpOwnEdit(db, event.expenseId);
       giveUpDeletion(db, event.expenseId);
       removeExpense(db, event.expenseId);
       return false;
     case "checklist.deleted":
-      noteDeletion(db, "checklist.save", event.itemId, event);
       giveUpOwnEdit(db, event.itemId);
       removePlanItem(db, event.itemId);
       return false;
@@ -120,7 +123,12 @@ export function removePlan(db: AppDatabase, planId: string) {
 }
 
 /** The list has all plans that the service knows of in these chats. */
-export function replacePlans(db: AppDatabase, conversationIds: string[], list: PlanView[]) {
+export function replacePlans(
+  db: AppDatabase,
+  conversationIds: string[],
+  list: PlanView[],
+  conflict: { key: "id"[]; merge?: { currency: string } } = BESIDE_EXPENSES,
+) {
   const waiting = waitingEntries(db);
   const stays = oneOf(plans.id, [...waiting, ...list.map(({ id }) => id)]);
   const gone = db
@@ -129,17 +137,15 @@ export function replacePlans(db: AppDatabase, conversationIds: string[], list: P
     .where(and(oneOf(plans.conversationId, conversationIds), not(stays)))
     .all();
   for (const { id } of gone) removePlan(db, id);
-  const listedIds = list.map(({ id }) => id);
-  keepCurrencies(db, listedIds, () =>
-    writeRows(db, plans, withOwnEdits(db, "plan.save", list.map(withTimes), waiting), BY_ID),
-  );
+  writeRows(db, plans, withOwnEdits(db, "plan.save", list.map(withTimes), waiting), conflict);
 }
 
 /** Everything that the service knows of a chat's plans. */
 export function applyPlansResponse(db: AppDatabase, conversationId: string, answer: PlansResponse) {
   db.transaction((tx) => {
     giveUpDeleted(tx, conversationId, [...answer.plans, ...answer.expenses, ...answer.items]);
-    replacePlans(tx, [conversationId], answer.plans);
+    const planIds = answer.plans.map(({ id }) => id);
+    keepCurrencies(tx, planIds, () => replacePlans(tx, [conversationId], answer.plans, BY_ID));
 
     const waiting = waitingEntries(tx);
     for (const table of [planExpenses, planItems]) {

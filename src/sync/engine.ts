@@ -75,6 +75,7 @@ export class SyncEngine {
       },
       onContentRefused: (messageId) => this.uploads.uploadAgain(messageId),
       onPlanRejected: (conversationId) => void this.plans.loadPlans(conversationId),
+      isCatchingUp: () => this.state === "syncing",
       maySavePlans: (conversationId) => this.plans.maySave(conversationId),
       onRefused: ({ op }) => {
         const operation = REFUSED[op];

@@ -53,7 +53,12 @@ function newOutbox(more: Partial<OutboxDependencies> = {}) {
     ...{ seal: async (frame) => frame, restSend: () => Promise.reject(timeout) },
     ...{ onSending: nothing, onSent: nothing, onRest: nothing },
     ...{ onContentRefused: nothing, onPlanRejected: nothing },
-    ...{ appActive: () => true, maySavePlans: () => true, awaitsPicture: () => false },
+    ...{
+      appActive: () => true,
+      isCatchingUp: () => false,
+      maySavePlans: () => true,
+      awaitsPicture: () => false,
+    },
     serverNow: () => clock.now(),
     onRefused: ({ op }) => refused.push(op),
     ...more,

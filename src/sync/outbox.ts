@@ -51,6 +51,8 @@ export interface OutboxDependencies extends Pick<SyncDependencies, "restSend" | 
   /** The service refused what a message holds. */
   onContentRefused(messageId: string): void;
   onPlanRejected(conversationId: string): void;
+  /** The service hasn't yet told this connection all that was missed. */
+  isCatchingUp(): boolean;
   /** False while it isn't known what others have made of a chat's plans. */
   maySavePlans(conversationId: string): boolean;
   /** What the operation had changed here was undone. */
@@ -187,10 +189,12 @@ class Road {
 
   /** False when nothing more can go for now. */
   async deliver(row: OutboxRow): Promise<boolean> {
-    const { db, clock, transport, restSend, seal, meId, serverNow, onSending, maySavePlans } =
+    const { db, clock, transport, restSend, seal, meId, serverNow, onSending, maySavePlans, isCatchingUp } =
       this.dependencies;
     const overRest = row.op === "message.send" && (row.attempts >= SOCKET_ATTEMPTS || this.isAway);
     if (!overRest && transport.state !== "open") return false;
+    // A service that went back refuses what was paid in a plan which it has lost, until somebody has told it that again.
+    if (PLAN_OPS.has(row.op) && isCatchingUp()) return false;
     const awaitsPicture =
       row.op === "message.send" && this.dependencies.awaitsPicture(String(row.payload.id));
     // Where there is no network, the text would stay here all the same, and have given up its picture for nothing.

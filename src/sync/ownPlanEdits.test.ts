@@ -29,6 +29,7 @@ class SlowPhone {
       });
     this.app = testEngine({ meId: userId, transport: this.transport });
     this.app.engine.start();
+    this.transport.receive({ type: "sync.done" });
   }
 
   item(id: string): SaveChecklistItemInput | undefined {

@@ -72,21 +72,15 @@ export function isPlanSave(op: string): op is PlanSave {
   return Object.hasOwn(INPUTS, op);
 }
 
-/** Call it before the record changes here. What is only said again (`isNew` false) gives way to whatever others say. */
-export function noteOwnEdit(
-  db: AppDatabase,
-  save: PlanSave,
-  conversationId: string,
-  written: PlanRecord,
-  isNew = true,
-) {
+/** Call it before the record changes here. */
+export function noteOwnEdit(db: AppDatabase, save: PlanSave, conversationId: string, written: PlanRecord) {
   const { id } = written;
   const row = storedRow(db, save, id);
   const before = row && recordOf(save, row);
   const first = { by: null, at: row?.updatedAt ?? 0, record: before };
   const begun = { conversationId, versions: [first], own: [], sent: [], tried: null, told: row ?? undefined };
-  const edit: OwnEdit = editOf(db, id) ?? { ...begun, isNew: isNew && !row };
-  const changed = [...edit.own, ...(before && isNew ? changedFields(before, written) : [])];
+  const edit: OwnEdit = editOf(db, id) ?? { ...begun, isNew: !row };
+  const changed = [...edit.own, ...(before ? changedFields(before, written) : [])];
   // What was changed and changed back before it went leaves nothing to insist on.
   const known = [edit.versions.at(-1)?.record, ...edit.sent.map(({ record }) => record)];
   // After a fresh start nothing may be known of what is on its way.
@@ -253,10 +247,10 @@ export function dropOwnEdit(db: AppDatabase, save: PlanSave, id: string) {
 }
 
 /** It goes before all that waits: the service takes no expense without its plan. */
-export function saveAgain(db: AppDatabase, save: PlanSave, row: PlanRow, beforeAt: number) {
+export function saveAgain<Row extends PlanRow>(db: AppDatabase, save: PlanSave, row: Row, beforeAt: number) {
   const { id, conversationId } = row;
   const record = recordOf(save, row);
-  noteOwnEdit(db, save, conversationId, record, false);
+  noteOwnEdit(db, save, conversationId, record);
   writeRows<SQLiteTable>(db, TABLES[save], [row], { key: ["id"] });
   if (save === "plan.save") db.delete(outbox).where(isSaveOf(id)).run();
   else if (isQueued(db, id)) return;

@@ -5,58 +5,61 @@ import type { AppDatabase } from "../db/handle";
 import { planExpenses, plans } from "../db/schema/places";
 import { uuidv7 } from "../model/ids";
 import { enqueueOp } from "./enqueueOp";
-import { beforeAll, dropOwnEdit, editOf, keep, saveAgain } from "./ownPlanEdits";
+import { beforeAll, dropOwnEdit, editOf, keep, saveAgain, storedRow } from "./ownPlanEdits";
 
 type Plan = typeof plans.$inferSelect;
+type Expense = typeof planExpenses.$inferSelect;
 
 const LABEL = "tolvex.plan";
 
 /**
  * An amount is worth what it was in the currency that it was written in. When `write` gives one of these plans another
- * currency, what was paid here and isn't known to have arrived before that goes into a plan of its own, which is the same
- * from every phone. True when something does.
+ * currency, what was paid here and isn't known to have arrived before that goes into a plan of its own. True when
+ * something does. The service changes no currency beside what was paid: when an event tells of it, all that `loserId`
+ * has entered there was lost, too.
  */
-export function keepCurrencies(db: AppDatabase, planIds: string[], write: () => void): boolean {
+export function keepCurrencies(
+  db: AppDatabase,
+  planIds: string[],
+  write: () => void,
+  loserId?: string,
+): boolean {
   const before = db.select().from(plans).where(oneOf(plans.id, planIds)).all();
   write();
   const moved = before.filter((plan) => {
     const now = storedPlan(db, plan.id);
-    return now && now.currency !== plan.currency && movePaid(db, plan);
+    return now && now.currency !== plan.currency && movePaid(db, plan, loserId);
   });
   return moved.length > 0;
 }
 
-function movePaid(db: AppDatabase, plan: Plan): boolean {
-  const isNews = (id: string) => editOf(db, id)?.versions.every(({ record }) => record === null);
-  const expenses = db.select().from(planExpenses).where(eq(planExpenses.planId, plan.id)).all();
-  const paid = expenses.filter(({ id }) => isNews(id));
-  if (paid.length === 0) return false;
-  let planId = derivedId(LABEL, plan.id, plan.currency);
+/** Into the plan as it was. Where that has another currency now: into one of its own, which is the same from every phone. */
+export function payAgain(db: AppDatabase, plan: Plan, expense: Expense, beforeAt: number) {
+  let planId = plan.id;
   // Somebody may have given that one another currency, too.
   while ((storedPlan(db, planId) ?? plan).currency !== plan.currency) {
     planId = derivedId(LABEL, planId, plan.currency);
   }
-  const beforeAt = beforeAll(db);
   if (!storedPlan(db, planId)) saveAgain(db, "plan.save", { ...plan, id: planId }, beforeAt);
+  // The service doesn't move what it has.
+  const id = planId === plan.id ? expense.id : derivedId(LABEL, expense.id, planId);
+  if (!storedRow(db, "expense.save", id)) saveAgain(db, "expense.save", { ...expense, id, planId }, beforeAt);
+}
+
+function movePaid(db: AppDatabase, plan: Plan, loserId?: string): boolean {
+  const isNews = ({ id }: Expense) => editOf(db, id)?.versions.every(({ record }) => record === null);
+  const expenses = db.select().from(planExpenses).where(eq(planExpenses.planId, plan.id)).all();
+  const paid = expenses.filter((expense) => isNews(expense) || expense.createdBy === loserId);
+  const beforeAt = beforeAll(db);
   for (const expense of paid) {
     const { id: expenseId, conversationId } = expense;
-    const wasSent = editOf(db, expenseId)!.sent.length > 0;
     dropOwnEdit(db, "expense.save", expenseId);
-    // Where it is already, the service doesn't move it.
-    const id = wasSent ? derivedId(LABEL, expenseId, planId) : expenseId;
-    const moved = { ...expense, id, planId };
-    saveAgain(db, "expense.save", moved, beforeAt);
+    payAgain(db, plan, expense, beforeAt);
+    // It may have arrived all the same, and would count twice.
     const now = Date.now();
-    const deletion = {
-      id: uuidv7(now),
-      conversationId,
-      op: "expense.delete" as const,
-      payload: { expenseId },
-      now,
-    };
-    if (wasSent) enqueueOp(db, deletion);
+    enqueueOp(db, { id: uuidv7(now), conversationId, op: "expense.delete", payload: { expenseId }, now });
   }
-  return true;
+  return paid.length > 0;
 }
 
 /** Something was paid in the plan, so the service takes no other currency any more that was chosen here. */

@@ -63,6 +63,7 @@ test("an answer older than somebody else's change doesn't undo it", async () => 
   engine.start();
   engine.savePlan(PLAN);
   transport.become("open");
+  transport.receive({ type: "sync.done" });
   await settled();
   const at = "2026-01-01T10:00:00.000Z";
   const made = { createdBy: BEN, createdAt: at, updatedAt: at };
@@ -115,6 +116,7 @@ test("a correction stays that was made while the first save was on its way and e
   };
   transport.state = "open";
   engine.start();
+  transport.receive({ type: "sync.done" });
   engine.savePlan(PLAN);
   await settled();
   transport.receive({ type: "events", conversationId: CHAT, events: [], hasMore: false, resync: true });
@@ -207,6 +209,7 @@ test("a correction that waits for a connection takes back nothing that others co
 test("a save that overtook somebody else's on its way goes once more, with both, and then no more", async () => {
   const { engine, transport, say, expense } = sharedPlan();
   transport.become("open");
+  transport.receive({ type: "sync.done" });
   engine.saveExpense({ ...EXPENSE, title: "Supper" }, EXPENSE);
   await settled();
   const amount = { amountMinor: 6000, parts: [{ userId: ME, amountMinor: 6000 }] };
@@ -245,6 +248,7 @@ test("a correction that somebody took back stays so, however it was told meanwhi
 test("a plan in which somebody has paid something meanwhile keeps its currency here, too", async () => {
   const { engine, db, transport, tell } = sharedPlan();
   transport.become("open");
+  transport.receive({ type: "sync.done" });
   engine.savePlan({ ...PLAN, title: "Porto", currency: "USD" }, PLAN);
   await settled();
   tell({ type: "plan.saved", plan: { ...PLAN, title: "Porto", ...made }, created: false }, ME);
@@ -262,6 +266,7 @@ test("somebody's later change stays when a list told of it before the events", a
     throw new TransportError("timeout", "No answer");
   };
   transport.become("open");
+  transport.receive({ type: "sync.done" });
   engine.savePlan({ ...PLAN, emoji: "🏝️" }, PLAN);
   await settled();
   const mine = { ...PLAN, ...made, emoji: "🏝️", updatedAt: "2026-01-01T10:30:00.000Z" };
@@ -274,6 +279,7 @@ test("somebody's later change stays when a list told of it before the events", a
 });
 
 const IN_FORINTS = { ...PLAN, currency: "HUF" };
+const TAXI = { ...EXPENSE, id: uuidv7(), title: "Taxi" };
 
 test.each<[string, string, (phone: ReturnType<typeof sharedPlan>, pay: () => void) => unknown]>([
   [
@@ -298,6 +304,7 @@ test.each<[string, string, (phone: ReturnType<typeof sharedPlan>, pay: () => voi
     "EUR",
     async ({ tell, transport }, pay) => {
       transport.become("open");
+      transport.receive({ type: "sync.done" });
       pay();
       await settled();
       tell({ type: "plan.saved", plan: { ...IN_FORINTS, ...made }, created: false });
@@ -315,6 +322,14 @@ test.each<[string, string, (phone: ReturnType<typeof sharedPlan>, pay: () => voi
     },
   ],
   [
+    "others could change the plan's since the service has lost what was paid",
+    "EUR",
+    ({ tell, say }) => {
+      say.expense({ ...TAXI, createdBy: ME }, ME);
+      tell({ type: "plan.saved", plan: { ...IN_FORINTS, ...made }, created: false });
+    },
+  ],
+  [
     "others have changed the plan's, and that of the one for it",
     "EUR",
     ({ tell }, pay) => {
@@ -327,9 +342,7 @@ test.each<[string, string, (phone: ReturnType<typeof sharedPlan>, pay: () => voi
 ])("what was paid counts in the currency that it was written in when %s", async (_, currency, play) => {
   const phone = sharedPlan();
   const { engine, db, transport } = phone;
-  const taxi = { ...EXPENSE, id: uuidv7(), title: "Taxi" };
-  await play(phone, () => engine.saveExpense(taxi));
-  const wasSent = transport.requests.length > 0;
+  await play(phone, () => engine.saveExpense(TAXI));
   transport.become("open");
   transport.receive({ type: "sync.done" });
   await settled();
@@ -338,13 +351,15 @@ test.each<[string, string, (phone: ReturnType<typeof sharedPlan>, pay: () => voi
   const plan = db.select().from(plans).where(eq(plans.id, paid!.planId)).get();
   expect(plan).toMatchObject({ title: PLAN.title, currency });
   // Another phone that moves it must not make a second one of it.
-  expect(paid!.id).toBe(wasSent ? derivedId("tolvex.plan", taxi.id, plan!.id) : taxi.id);
+  expect(paid!.id).toBe(derivedId("tolvex.plan", TAXI.id, plan!.id));
 
-  const saves = transport.requests.filter((frame) => "id" in frame && frame.id !== PLAN.id);
-  expect(saves.slice(-2)).toMatchObject([{ id: plan!.id }, { id: paid!.id, planId: plan!.id }]);
-  // Where it has come to already, it would count once more.
-  const deletions = transport.requests.filter(({ type }) => type === "expense.delete");
-  expect(deletions).toMatchObject(wasSent ? [{ expenseId: taxi.id }] : []);
+  // Where it may have come to already, it would count once more.
+  const requests = transport.requests.filter((frame) => !("id" in frame) || frame.id !== PLAN.id);
+  expect(requests.slice(-3)).toMatchObject([
+    { id: plan!.id },
+    { id: paid!.id, planId: plan!.id },
+    { type: "expense.delete", expenseId: TAXI.id },
+  ]);
   // Phones that insist on a currency each would go on answering each other.
   const changes = transport.requests.filter((frame) => frame.type === "plan.save" && frame.id === PLAN.id);
   expect(changes.some((change) => "currency" in change && change.currency === currency)).toBe(false);
@@ -399,6 +414,7 @@ test("what was paid counts also when the service has lost the photo of its recei
     return {};
   };
   transport.become("open");
+  transport.receive({ type: "sync.done" });
   engine.saveExpense({ ...EXPENSE, amountMinor: 6000, receiptBlobId: uuidv7() }, EXPENSE);
   await settled();
   const known = { amountMinor: 6000, receiptBlobId: null };
@@ -406,74 +422,32 @@ test("what was paid counts also when the service has lost the photo of its recei
   expect(expense()).toMatchObject(known);
 });
 
-/** The service comes back from a backup, with these plans in the chat. */
-function goBack({ transport }: ReturnType<typeof sharedPlan>, plans: PlanView[]) {
-  transport.become("open");
-  const view = conversationView({ id: CHAT, plans, members: [memberView(ME), memberView(BEN)] });
-  transport.receive({ type: "snapshot", ...snapshotFor(ME, { conversations: [view] }) });
-}
-const SHARED_PLAN = { ...PLAN, ...made };
-const later = "2026-01-01T11:00:00.000Z";
-
 test.each([
-  ["its plan", [], ["plan.save", "expense.save", "checklist.save", "expense.save"]],
-  ["nothing but that", [SHARED_PLAN], ["expense.save", "checklist.save", "expense.save"]],
+  ["its plan", [], ["plan.save", "expense.save", "expense.save"]],
+  ["nothing but that", [{ ...PLAN, ...made }], ["expense.save", "expense.save"]],
 ])(
-  "what was paid or corrected since the service's backup goes to it again when it lost %s",
+  "what this person paid since the service's backup goes to it again when it lost %s",
   async (_, plans, types) => {
-    const expenses = plans.map(() => ({ ...EXPENSE, conversationId: CHAT, ...made }));
-    const phone = sharedPlan({ fetchPlans: async () => ({ plans, expenses, items: [] }) });
-    const { engine, transport, say, expense } = phone;
-    say.expense({ amountMinor: 6000, updatedAt: later });
-    engine.saveExpense({ ...EXPENSE, id: uuidv7(), title: "Taxi" }); // refused without its plan
-    goBack(phone, plans);
+    const phone = sharedPlan({ fetchPlans: async () => ({ ...NOTHING, plans }) });
+    const { engine, transport, tell, say } = phone;
+    const later = { createdAt: "2026-01-01T11:00:00.000Z" };
+    tell({ type: "plan.saved", plan: { ...PLAN, ...made, ...later }, created: false });
+    const hotel = { ...later, id: uuidv7(), title: "Hotel", createdBy: ME };
+    say.expense(hotel, ME);
+    // Nobody loses what is that old: somebody has deleted it since.
+    say.expense({ ...hotel, id: uuidv7(), createdAt: "2025-11-30T11:00:00.000Z" }, ME);
+    transport.become("open");
+    engine.saveExpense(TAXI); // refused without its plan
+    await settled();
+    const view = conversationView({ id: CHAT, plans, members: [memberView(ME), memberView(BEN)] });
+    transport.receive({ type: "snapshot", ...snapshotFor(ME, { conversations: [view] }) });
     transport.receive({ type: "sync.done" });
     await settled();
     const saves = transport.requests.filter(({ type }) => type.endsWith(".save"));
-    expect(saves.map(({ type }) => type)).toEqual(types);
-    expect(saves.at(-3)).toMatchObject({ amountMinor: 6000 });
-    expect(saves.at(-1)).toMatchObject({ title: "Taxi" });
-    expect(expense()).toMatchObject({ amountMinor: 6000 });
+    expect(saves.map(({ type }) => type)).toEqual(types); // what others have entered is theirs to tell
+    expect(saves.slice(-2)).toMatchObject([{ id: hotel.id }, { title: "Taxi" }]);
   },
 );
-
-test("what was deleted since the service's backup is deleted there again, and nothing that came later", async () => {
-  const [wrong, again] = [EXPENSE, { ...EXPENSE, id: uuidv7() }].map((one) => ({
-    ...{ ...one, conversationId: CHAT, ...made },
-  }));
-  const expenses = [wrong, { ...again, updatedAt: "2026-01-01T12:00:00.000Z" }];
-  const phone = sharedPlan({ fetchPlans: async () => ({ plans: [SHARED_PLAN], expenses, items: [] }) });
-  const { transport, tell } = phone;
-  for (const { id } of expenses) {
-    tell({ type: "expense.deleted", expenseId: id, planId: PLAN.id, createdAt: later });
-  }
-  goBack(phone, [SHARED_PLAN]);
-  transport.receive({ type: "sync.done" });
-  await settled();
-  const deletions = transport.requests.filter(({ type }) => type === "expense.delete");
-  expect(deletions).toMatchObject([{ expenseId: wrong.id }]);
-});
-
-test("what goes to the service again gives way to what others have changed since", () => {
-  const phone = sharedPlan();
-  const { db, tell } = phone;
-  tell({ type: "plan.saved", plan: { ...SHARED_PLAN, title: "Porto", updatedAt: later }, created: false });
-  goBack(phone, [SHARED_PLAN]);
-  expect(db.select().from(plans).get()).toMatchObject({ title: "Porto" });
-  const seq = 1;
-  const faro = { ...SHARED_PLAN, title: "Faro", updatedAt: "2026-01-01T12:00:00.000Z" };
-  tell({ type: "plan.saved", plan: faro, created: false, seq });
-  expect(db.select().from(plans).get()).toMatchObject({ title: "Faro" });
-});
-
-test("who had left the chat, and is in it again, tells the service its plans, too", () => {
-  const phone = sharedPlan();
-  const { db, tell } = phone;
-  tell({ type: "plan.saved", plan: { ...SHARED_PLAN, title: "Porto", updatedAt: later }, created: false });
-  tell({ type: "member.left", userId: ME }, ME);
-  goBack(phone, [SHARED_PLAN]);
-  expect(db.select().from(plans).get()).toMatchObject({ title: "Porto" });
-});
 
 test.each([
   ["others, as an event tells", BEN],
@@ -553,6 +527,7 @@ test.each([
     throw new TransportError("timeout", "No answer");
   };
   transport.become("open");
+  transport.receive({ type: "sync.done" });
   engine.saveExpense({ ...EXPENSE, title: "Supper" }, EXPENSE);
   await settled();
   transport.answer = answer;

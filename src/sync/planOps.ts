@@ -23,16 +23,16 @@ import { keepLostPlans } from "./lostPlans";
 import { forgetSentEdits, isUnchanged, noteOwnEdit, withOthersChanges } from "./ownPlanEdits";
 
 const OUTDATED = "outdatedPlans:";
-const WENT_BACK = "went back";
 
 /** Of a chat that starts afresh. In the database, since the app may end before it has what was missed. */
-export function noteOutdatedPlans(db: AppDatabase, conversationId: string, wentBack: boolean) {
+export function noteOutdatedPlans(db: AppDatabase, conversationId: string) {
   forgetSentEdits(db, conversationId);
   const isOfChat = eq(plans.conversationId, conversationId);
   if (!db.select({ id: plans.id }).from(plans).where(isOfChat).get()) return;
-  const note = db.insert(kv).values({ key: OUTDATED + conversationId, value: wentBack ? WENT_BACK : "" });
-  if (wentBack) note.onConflictDoUpdate({ target: kv.key, set: { value: WENT_BACK } }).run();
-  else note.onConflictDoNothing().run();
+  db.insert(kv)
+    .values({ key: OUTDATED + conversationId, value: "" })
+    .onConflictDoNothing()
+    .run();
 }
 
 /** The plans of a chat, with their shared expenses and checklists. */
@@ -162,11 +162,11 @@ export class PlanOps {
         // Changes still waiting here are left alone. One that was delivered meanwhile may be missing in the answer.
         const stillWaiting = new Set(this.waitingOps(conversationId));
         if (changes === account.planChanges && waiting.every((id) => stillWaiting.has(id))) {
-          const wentBack = this.hasGoneBack(conversationId) ? [conversationId] : [];
-          keepLostPlans(db, wentBack, account.meId, (tx) => applyPlansResponse(tx, conversationId, answer));
+          const outdated = this.isOutdated(conversationId) ? [conversationId] : [];
+          keepLostPlans(db, outdated, account, (tx) => applyPlansResponse(tx, conversationId, answer));
           this.loaded.add(conversationId);
           this.forgetOutdated(conversationId);
-          if (wentBack.length > 0) void queue.drain();
+          void queue.drain();
           return;
         }
       }
@@ -175,9 +175,9 @@ export class PlanOps {
     }
   }
 
-  private hasGoneBack(conversationId: string): boolean {
+  private isOutdated(conversationId: string): boolean {
     const isNote = eq(kv.key, OUTDATED + conversationId);
-    return this.context.db.select({ value: kv.value }).from(kv).where(isNote).get()?.value === WENT_BACK;
+    return this.context.db.select({ key: kv.key }).from(kv).where(isNote).get() !== undefined;
   }
 
   private forgetOutdated(conversationId: string) {

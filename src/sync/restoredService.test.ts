@@ -6,6 +6,8 @@ import { afterEach, beforeEach, expect, test } from "vitest";
 import { listMessages } from "../db/messageQueries";
 import { openDatabase } from "../db/openDatabase";
 import { messages } from "../db/schema/chats";
+import { planExpenses, plans } from "../db/schema/places";
+import { uuidv7 } from "../model/ids";
 import { areScheduledLost } from "./lostScheduled";
 import { newPicture } from "./testing/worlds/People";
 import type { Phone } from "./testing/worlds/Phone";
@@ -64,6 +66,13 @@ function write(phone: Phone, text: string): string {
   return phone.app!.engine.sendMessage({ conversationId, kind: "text", content: { type: "text", text } });
 }
 
+function pay({ app, userId }: Phone, planId: string, title: string) {
+  const [amountMinor, splitMode] = [1250, "equal" as const];
+  const money = { amountMinor, paidBy: userId, splitMode, parts: [{ userId, amountMinor }] };
+  const rest = { kind: "expense" as const, category: null, spentOn: "2026-01-01", receiptBlobId: null };
+  app!.engine.saveExpense({ id: uuidv7(), planId, title, ...money, ...rest });
+}
+
 function shownOn(phone: Phone): string[] {
   const [chat] = world.chatsOf(phone) as [string];
   return listMessages(phone.app!.db, chat, EVERYTHING)
@@ -119,6 +128,37 @@ test("a restored service gets again what it lost of the key backup, and is asked
   await restore();
   expect(entries()).toEqual(expect.arrayContaining(before));
   expect(areScheduledLost(ana.app!.db)).toBe(true);
+});
+
+test.each([
+  ["", false],
+  [", and in its own currency, also for who comes after others have gone on", true],
+])("what was paid counts once after the service has lost it%s", async (_, goesOn) => {
+  const [conversationId] = world.chatsOf(ana) as [string];
+  const looks = { emoji: null, cover: null, startsOn: null, endsOn: null };
+  const plan = { id: uuidv7(), conversationId, title: "Lisbon", currency: "EUR", ...looks };
+  ben.app!.engine.savePlan(plan);
+  await seconds(20);
+  world.goBack();
+  pay(ana, plan.id, "Dinner");
+  pay(ben, plan.id, "Taxi");
+  await seconds(20);
+  for (const phone of [ana, ben]) leave(phone);
+  await restore();
+  const cleo = world.phones[2]!;
+  if (goesOn) {
+    for (const text of ["What", "has", "happened", "here?"]) write(cleo, text);
+    cleo.app!.engine.savePlan({ ...plan, currency: "HUF" }, plan);
+    pay(cleo, plan.id, "Bread");
+    await seconds(20);
+  }
+  for (const phone of [ana, ben, cleo]) await comeBack(phone);
+  for (const { app } of world.phones) {
+    const inPlan = eq(plans.id, planExpenses.planId);
+    const paid = app!.db.select().from(planExpenses).innerJoin(plans, inPlan).all();
+    const lines = paid.map((one) => `${one.plan_expenses.title} in ${one.plans.currency}`);
+    expect(lines.sort()).toEqual([...(goesOn ? ["Bread in HUF"] : []), "Dinner in EUR", "Taxi in EUR"]);
+  }
 });
 
 test("a photo that a restored service lost with its message is uploaded again", async () => {

@@ -142,11 +142,14 @@ export function planDifferences(world: World): string[] {
   }
   // With its plan, or from outside the chat, a change has good reason to come to nothing.
   const { counts } = world.tally;
-  if (counts["delete plan"] || counts["leave chat"] || world.restores > 0) return found;
+  if (counts["delete plan"] || counts["leave chat"]) return found;
   for (const [key, { phone, result }] of world.people.planEntries) {
     const [id, field] = key.split(" ") as [string, keyof object | undefined];
     const record = records.get(id);
     if (!phone || !result || (field && !record)) continue;
+    // Only what was entered goes again to a service that may have gone back, also when somebody had deleted it.
+    if (world.restores > 0 && (field || result === GONE)) continue;
+    if (counts["service drops old events"] && result === GONE) continue;
     const became = field ? JSON.stringify(record![field]) : record ? HERE : GONE;
     if (became !== result) found.push(`${phone.name} wrote ${result} as ${key}, which has become ${became}`);
   }
