@@ -11,6 +11,7 @@ import {
   giveUpDeleted,
   giveUpOwnEdit,
   ownEdits,
+  type PlanRow,
   type PlanSave,
   settleOwnEdit,
   withOwnEdit,
@@ -169,7 +170,7 @@ function waitingEntries(db: AppDatabase): Set<string> {
 }
 
 /** The service's list doesn't show what waits here, and would undo it. */
-function withOwnEdits<Row extends { id: string; conversationId: string; updatedAt: number }>(
+function withOwnEdits<Row extends PlanRow>(
   db: AppDatabase,
   save: PlanSave,
   listed: Row[],

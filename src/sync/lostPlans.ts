@@ -1,4 +1,3 @@
-import { and, eq } from "drizzle-orm";
 import { oneOf } from "../db/batches";
 import { chatRights } from "../db/chatRights";
 import { getConversation } from "../db/conversationQueries";
@@ -6,8 +5,18 @@ import type { AppDatabase } from "../db/handle";
 import { planExpenses, planItems, plans } from "../db/schema/places";
 import { allows } from "../model/conversations";
 import type { SyncAccount } from "./account";
-import { beforeAll, type PlanRow, type PlanSave, saveAgain, storedRow } from "./ownPlanEdits";
+import {
+  beforeAll,
+  ownEdits,
+  type PlanRow,
+  type PlanSave,
+  saveAgain,
+  storedRow,
+  type TABLES,
+} from "./ownPlanEdits";
 import { payAgain } from "./planCurrencies";
+
+type PlanTable = (typeof TABLES)[PlanSave];
 
 /** No service should go back further. */
 export const FURTHEST_BACK_MS = 30 * 24 * 60 * 60 * 1000;
@@ -15,8 +24,7 @@ export const FURTHEST_BACK_MS = 30 * 24 * 60 * 60 * 1000;
 /**
  * For chats that start afresh, since the service may have gone back to an older state. What this person has entered in
  * their plans, and the plans themselves, go there again where `write` finds them missing: else people owe what they have
- * paid. Nothing is ever said over what the service has. At worst, something stands there again that was deleted, and
- * everybody sees it and can delete it.
+ * paid. Nothing is ever said over what the service has.
  */
 export function keepLostPlans(
   db: AppDatabase,
@@ -26,15 +34,25 @@ export function keepLostPlans(
 ) {
   if (conversationIds.length === 0) return write(db);
   db.transaction((tx) => {
-    const known = tx.select().from(plans).where(oneOf(plans.conversationId, conversationIds)).all();
-    const isMine = (table: typeof planExpenses | typeof planItems) =>
-      and(eq(table.createdBy, meId), oneOf(table.conversationId, conversationIds));
-    const paid = tx.select().from(planExpenses).where(isMine(planExpenses)).all();
-    const noted = tx.select().from(planItems).where(isMine(planItems)).all();
+    const isInChats = (table: PlanTable) => oneOf(table.conversationId, conversationIds);
+    const known = tx.select().from(plans).where(isInChats(plans)).all();
+    const paid = tx.select().from(planExpenses).where(isInChats(planExpenses)).all();
+    const noted = tx.select().from(planItems).where(isInChats(planItems)).all();
+    const waiting = ownEdits(tx);
     write(tx);
 
-    const isLost = (save: PlanSave, row: PlanRow & { createdAt: number }) =>
-      row.createdAt > now() - FURTHEST_BACK_MS && !storedRow(tx, save, row.id);
+    // Whatever is older than something that is still there was not lost but deleted. Plans say nothing of that: new ones
+    // come with the first word from the service.
+    const isStillThere = (save: PlanSave, { id, createdAt }: PlanRow) =>
+      !waiting.has(id) && storedRow(tx, save, id)?.createdAt === createdAt;
+    const stillThere = [
+      ...paid.filter((expense) => isStillThere("expense.save", expense)),
+      ...noted.filter((item) => isStillThere("checklist.save", item)),
+    ];
+    const since = Math.max(now() - FURTHEST_BACK_MS, ...stillThere.map(({ createdAt }) => createdAt));
+    const isLost = (save: PlanSave, { id, createdAt }: PlanRow) =>
+      createdAt > since && !storedRow(tx, save, id);
+
     const beforeAt = beforeAll(tx);
     for (const plan of known) {
       if (isLost("plan.save", plan) && mayPost(tx, plan.conversationId, meId)) {
@@ -43,12 +61,16 @@ export function keepLostPlans(
     }
     const planOf = ({ planId }: { planId: string }) =>
       known.find(({ id }) => id === planId && storedRow(tx, "plan.save", id));
-    for (const expense of paid.filter((one) => isLost("expense.save", one))) {
+    for (const expense of paid) {
       const plan = planOf(expense);
-      if (plan) payAgain(tx, plan, expense, beforeAt);
+      const isMine = expense.createdBy === meId;
+      if (plan && isMine && isLost("expense.save", expense)) payAgain(tx, plan, expense, beforeAt);
     }
-    for (const item of noted.filter((one) => isLost("checklist.save", one))) {
-      if (planOf(item)) saveAgain(tx, "checklist.save", item, beforeAt);
+    for (const item of noted) {
+      const isMine = item.createdBy === meId;
+      if (planOf(item) && isMine && isLost("checklist.save", item)) {
+        saveAgain(tx, "checklist.save", item, beforeAt);
+      }
     }
   });
 }

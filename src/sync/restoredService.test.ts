@@ -70,7 +70,17 @@ function pay({ app, userId }: Phone, planId: string, title: string) {
   const [amountMinor, splitMode] = [1250, "equal" as const];
   const money = { amountMinor, paidBy: userId, splitMode, parts: [{ userId, amountMinor }] };
   const rest = { kind: "expense" as const, category: null, spentOn: "2026-01-01", receiptBlobId: null };
-  app!.engine.saveExpense({ id: uuidv7(), planId, title, ...money, ...rest });
+  const id = uuidv7();
+  app!.engine.saveExpense({ id, planId, title, ...money, ...rest });
+  return id;
+}
+
+function newPlan() {
+  const [conversationId] = world.chatsOf(ben) as [string];
+  const looks = { emoji: null, cover: null, startsOn: null, endsOn: null };
+  const plan = { id: uuidv7(), conversationId, title: "Lisbon", currency: "EUR", ...looks };
+  ben.app!.engine.savePlan(plan);
+  return plan;
 }
 
 function shownOn(phone: Phone): string[] {
@@ -134,10 +144,7 @@ test.each([
   ["", false],
   [", and in its own currency, also for who comes after others have gone on", true],
 ])("what was paid counts once after the service has lost it%s", async (_, goesOn) => {
-  const [conversationId] = world.chatsOf(ana) as [string];
-  const looks = { emoji: null, cover: null, startsOn: null, endsOn: null };
-  const plan = { id: uuidv7(), conversationId, title: "Lisbon", currency: "EUR", ...looks };
-  ben.app!.engine.savePlan(plan);
+  const plan = newPlan();
   await seconds(20);
   world.goBack();
   pay(ana, plan.id, "Dinner");
@@ -158,6 +165,23 @@ test.each([
     const paid = app!.db.select().from(planExpenses).innerJoin(plans, inPlan).all();
     const lines = paid.map((one) => `${one.plan_expenses.title} in ${one.plans.currency}`);
     expect(lines.sort()).toEqual([...(goesOn ? ["Bread in HUF"] : []), "Dinner in EUR", "Taxi in EUR"]);
+  }
+});
+
+test("what was deleted while its writer was away stays so, though the events that tell it are gone", async () => {
+  const { id, conversationId } = newPlan();
+  await seconds(20);
+  const twice = pay(ana, id, "Dinner, twice");
+  await seconds(20);
+  pay(ben, id, "Taxi");
+  await seconds(20);
+  leave(ana);
+  ben.app!.engine.deleteExpense(twice);
+  await seconds(20);
+  world.setting.host.controls.resync(conversationId);
+  await comeBack(ana);
+  for (const { app } of world.phones) {
+    expect(app!.db.select().from(planExpenses).all()).toMatchObject([{ title: "Taxi" }]);
   }
 });
 
