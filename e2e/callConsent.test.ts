@@ -3,7 +3,7 @@ import type { Page, WebSocketRoute } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { CallState } from "../src/model/callState";
 import { uuidv7 } from "../src/model/ids";
-import { press, pressInCall, say, startGroup } from "./testing/pages";
+import { press, pressInCall, say, startChat, startGroup } from "./testing/pages";
 import { createAccount, register } from "./testing/signIn";
 import { startApp } from "./testing/startApp";
 
@@ -36,8 +36,7 @@ beforeAll(async () => {
   app = await startApp();
   [ana, ben] = await Promise.all([newcomer("Ana"), newcomer("Ben")]);
   await app.camera.pointAt(ana.locator("body"));
-  await press(ana, "New chat");
-  await ana.getByRole("button", { name: /^Ben / }).click();
+  await startChat(ana, "Ben");
   await say(ana, "Shall we talk?");
   await ben.getByRole("button", { name: /^Ana/ }).click();
 });
@@ -140,8 +139,7 @@ test("who is called before having keys can stop being seen and heard, though the
   const dora = await app.openPhone("dora");
   await createAccount(dora, app.addressOf("dora"), "Dora");
   await press(ana, "Back");
-  await press(ana, "New chat");
-  await ana.getByRole("button", { name: /^Dora / }).click();
+  await startChat(ana, "Dora");
   await press(ana, "Video call");
   await press(dora, "Accept call");
   const picture = ana.getByLabel("Dora's video", { exact: true });
@@ -158,9 +156,10 @@ test("somebody without a camera takes part in a video call, also after a moment 
   await press(ana, "Back");
   await startGroup(ana, "Hike", "Ben", "Cleo");
   await press(ana, "Video call");
-  await Promise.all([press(ben, "Accept call"), press(cleo, "Accept call")]);
+  await press(ben, "Accept call");
+  await press(cleo, "Accept call");
   await cleo.getByText("Your camera is not available: the call goes on with audio only").waitFor();
-  await expect.poll(() => cleo.locator("video").count(), { timeout: 20_000 }).toBe(2);
+  await expect.poll(() => cleo.locator("video").count()).toBe(2);
   await ana.getByRole("button", { name: /^Cleo\b/ }).waitFor();
 });
 
