@@ -2,11 +2,13 @@ import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { Device, logIn } from "../service/testing/people";
 import { setApiUrl } from "../src/foundation/serverAddress";
+import { atRest } from "./testing/atRest";
 import { press, say } from "./testing/pages";
 import { signIn } from "./testing/signIn";
 import { startApp } from "./testing/startApp";
 
 const MESSAGES = 700;
+const LATE_MS = 700;
 
 let app: Awaited<ReturnType<typeof startApp>>;
 let page: Page;
@@ -40,20 +42,22 @@ test("a chat that was read opens with its newest message and follows what comes"
 });
 
 test("what is being read stays in place, whatever comes above and below", async () => {
-  await scrollUp();
-  const read = await firstInView();
+  const read = await scrollUp();
   for (let count = 0; count < 60; count++) friend.say(chatId, `Later ${count}`);
   await page.getByText("60", { exact: true }).filter({ visible: true }).waitFor();
-  expect(await firstInView()).toEqual(read);
+  expect(await atRest(firstInView)).toEqual(read);
 
   await page.getByRole("button", { name: "Jump to latest messages" }).click();
   await expect.poll(() => placeOf("Later 59")).toBe("in view");
 });
 
 test("any message can be jumped to, also one that only the service has", async () => {
+  const slowing = await page.addInitScript(delayShortTimers, LATE_MS);
   await page.goto(`${app.addressOf("reader")}/chat/${chatId}?messageId=${idOf(250)}`);
+  await slowing.dispose();
   await message(250).waitFor();
   await expect.poll(() => placeOf("Message 250")).toBe("in view");
+  await page.waitForTimeout(2 * LATE_MS); // for what the list before has to say of its place
   friend.say(chatId, "Last of all");
   await page.getByRole("button", { name: "Jump to latest messages" }).click();
   await expect.poll(() => placeOf("Last of all")).toBe("in view");
@@ -66,8 +70,7 @@ test("who answers an old message sees the answer, and can read on up there after
   await say(page, "I still think so");
   await expect.poll(() => placeOf("I still think so")).toBe("in view");
 
-  await scrollUp();
-  const read = await firstInView();
+  const read = await scrollUp();
   await page.getByLabel(`Message options: ${read.text}`, { exact: true }).click();
   await press(page, "React 👍");
   await page.getByRole("button", { name: /^👍/ }).waitFor();
@@ -106,12 +109,20 @@ test("a photo sent from further up is in view, opens once by two taps, and lets 
   await page.keyboard.press("Escape");
   await page.getByLabel("Message", { exact: true }).waitFor();
 
-  await scrollUp();
-  const read = await firstInView();
+  const read = await scrollUp();
   friend.say(chatId, "Beautiful");
   await page.getByText("1", { exact: true }).filter({ visible: true }).waitFor();
-  expect(await firstInView()).toEqual(read);
+  expect(await atRest(firstInView)).toEqual(read);
 });
+
+/** Runs in the page: as on a busy computer. */
+function delayShortTimers(delay: number) {
+  const start = setTimeout;
+  Object.assign(window, {
+    setTimeout: (run: (...given: unknown[]) => void, ms = 0, ...given: unknown[]) =>
+      start(run, 0 < ms && ms < 100 ? ms + delay : ms, ...given),
+  });
+}
 
 /** How far the service knows the reader to have read. */
 function readSeq() {
@@ -119,13 +130,14 @@ function readSeq() {
   return members.find(({ user_id }) => user_id !== friend.userId)!.read_seq;
 }
 
-/** Beyond the messages that came first: the topmost of them moves when older ones arrive. */
+/** Beyond the messages that came first: the topmost of them moves when older ones arrive. Answers what is read then. */
 async function scrollUp() {
   await page.mouse.move(200, 400);
   for (let turn = 0; turn < 4 || (await countInView()) > MESSAGES - 100; turn++) {
     await page.mouse.wheel(0, -2500);
     await page.waitForTimeout(400);
   }
+  return atRest(firstInView);
 }
 
 async function countInView() {

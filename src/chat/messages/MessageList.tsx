@@ -117,9 +117,10 @@ export function MessageList({
           // While no place is kept, the view would stay at the top, where rows upon rows came in without end.
           onStartReached={keepsPlace ? onOlder : undefined}
           onStartReachedThreshold={0.4}
-          onScroll={({ nativeEvent: { contentSize, layoutMeasurement, contentOffset } }) =>
-            onDistance(contentSize.height - layoutMeasurement.height - contentOffset.y)
-          }
+          onScroll={({ nativeEvent: { contentSize, layoutMeasurement, contentOffset } }) => {
+            // It tells of its last way a moment later, when another list may have taken its place.
+            if (list.current) onDistance(contentSize.height - layoutMeasurement.height - contentOffset.y);
+          }}
           onReady={() => {
             requestAnimationFrame(() => setTimeout(setDrawn, 0, true));
             onDistance(list.current?.getState().distanceFromEnd ?? 0);
