@@ -31,6 +31,7 @@ export default defineConfig({
           name: "phone",
           include: ["phone/**/*.test.ts"],
           globalSetup: "phone/testing/setup.mjs",
+          setupFiles: "phone/testing/tellFailures.ts",
           ...stories,
         },
       },

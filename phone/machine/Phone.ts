@@ -1,3 +1,4 @@
+import { basename } from "node:path";
 import type { Script } from "node:vm";
 import { CallDevice } from "../native/callDevice";
 import { CallTray, pressRing } from "../native/calls";
@@ -156,13 +157,12 @@ export class Phone {
   }
 
   /** For whoever must find out why a test fails. */
-  describe(problem: string): string {
-    const { screen, modules } = this.app;
+  describe(): string {
+    const { run, question } = this;
     return [
-      problem,
-      `On the screen: ${screen.text}`,
-      `In front of it: ${this.question ? `a question about ${this.question.about}` : "nothing"}`,
-      `Called, but not answered: ${[...modules.unanswered].join(", ")}`,
+      `On the screen of ${basename(this.folder)}: ${run ? run.screen.text : "no app"}`,
+      `In front of it: ${question ? `a question about ${question.about}` : "nothing"}`,
+      `Called, but not answered: ${[...(run?.modules.unanswered ?? [])].join(", ")}`,
       ...["Last heard and said:", ...this.traffic],
     ].join("\n");
   }

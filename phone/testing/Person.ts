@@ -121,7 +121,7 @@ export class Person {
       const found = look();
       if (found) return found;
       if (Date.now() > patientUntil)
-        throw new Error(this.phone.describe(`It isn't so that ${this.name} ${wish}.`));
+        throw new Error(`It isn't so that ${this.name} ${wish}.\n${this.phone.describe()}`);
       await pause(10);
     }
   }
