@@ -1,6 +1,6 @@
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { press, say } from "./testing/pages";
+import { confirm, press, say, startChat } from "./testing/pages";
 import { createKeys, register, signInAgain, startOver } from "./testing/signIn";
 import { startApp } from "./testing/startApp";
 
@@ -28,10 +28,8 @@ test("an invite code is all that a newcomer needs, and the keyboard is enough", 
   }
   phrase = await createKeys(ana);
 
-  await press(ana, "New chat");
-  await ana.getByRole("button", { name: /^Ben / }).click();
-  await ana.getByLabel("Message", { exact: true }).fill(SECRET);
-  await press(ana, "Send");
+  await startChat(ana, "Ben");
+  await say(ana, SECRET);
   await ben.getByText(SECRET).waitFor();
   expect(JSON.stringify(app.controls!.state({ table: "messages" }))).not.toContain(SECRET);
 });
@@ -41,7 +39,7 @@ test("a sign-out leaves nothing to read, and the recovery phrase brings the chat
   await press(ana, "Back");
   await ana.getByRole("tab", { name: "Settings" }).click();
   await press(ana, "Sign out");
-  await press(ana, "Sign out");
+  await confirm(ana, "Sign out");
   await ana.getByRole("button", { name: "I have an invite code" }).waitFor();
   await expect.poll(() => ana.evaluate(isInFiles, SECRET)).toBe(false);
   await signInAgain(ana, app.addressOf("ana"), "ana", phrase);

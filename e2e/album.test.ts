@@ -1,7 +1,8 @@
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { atRest } from "./testing/atRest";
 import { fingerOn } from "./testing/finger";
-import { press, say } from "./testing/pages";
+import { press, say, startChat } from "./testing/pages";
 import { startApp } from "./testing/startApp";
 
 let app: Awaited<ReturnType<typeof startApp>>;
@@ -11,8 +12,7 @@ let ben: Page;
 beforeAll(async () => {
   app = await startApp();
   [ana, ben] = await Promise.all(["Ana", "Ben"].map(app.newcomer));
-  await press(ana, "New chat");
-  await ana.getByRole("button", { name: /^Ben / }).click();
+  await startChat(ana, "Ben");
   await say(ana, "Wait for the photos");
   await ben.getByRole("button", { name: /^Ana / }).click();
 });
@@ -39,9 +39,7 @@ test("an album sent without a connection arrives whole, and nothing moves when i
   });
   await ana.context().setOffline(false);
   const caption = ben.getByText("The way to the lake");
-  await caption.waitFor();
-  await ben.waitForTimeout(500); // it makes an entrance
-  const place = await caption.boundingBox();
+  const place = await atRest(() => caption.boundingBox()); // it makes an entrance
   expect(await picturesOn(ben)).toBe(0);
   letThrough();
   await expect.poll(() => picturesOn(ben)).toBe(3);
@@ -58,8 +56,12 @@ test("a finger turns the photos to the side, and closes them downwards", async (
       return ben.getByText("3 of 3", { exact: true }).count();
     })
     .toBe(1);
-  await finger.drag({ x: 200, y: 300 }, { x: 0, y: 250 });
-  await ben.getByLabel("Message", { exact: true }).waitFor();
+  await expect
+    .poll(async () => {
+      await finger.drag({ x: 200, y: 300 }, { x: 0, y: 250 });
+      return ben.getByLabel("Message", { exact: true }).isVisible();
+    })
+    .toBe(true);
 });
 
 /** Those of an album that can be seen. */

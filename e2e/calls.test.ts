@@ -1,6 +1,6 @@
 import type { Page, WebSocketRoute } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { press, pressInCall, row, say, startGroup } from "./testing/pages";
+import { press, pressInCall, row, say, startChat, startGroup } from "./testing/pages";
 import { register, signInAgain } from "./testing/signIn";
 import { startApp } from "./testing/startApp";
 
@@ -19,8 +19,7 @@ beforeAll(async () => {
   app = await startApp();
   [ana, ben] = await Promise.all([newcomer("Ana"), newcomer("Ben")]);
   await app.camera.pointAt(ana.locator("body"));
-  await press(ana, "New chat");
-  await ana.getByRole("button", { name: /^Ben / }).click();
+  await startChat(ana, "Ben");
 });
 afterAll(() => app.close());
 
@@ -36,10 +35,7 @@ test("two people see each other in a call, one reads a chat meanwhile, and both 
   await press(ana, "Video call");
   await press(ben, "Accept call");
   await Promise.all([seesMovement(ana, "Ben's video"), seesMovement(ben, "Ana's video")]);
-  const emoji = ana.getByRole("button", { name: /Security emoji: / });
-  expect(await emoji.getAttribute("aria-label")).toBe(
-    await ben.getByRole("button", { name: /Security emoji: / }).getAttribute("aria-label"),
-  );
+  await seeSameEmoji(ana, ben);
 
   await pressInCall(ana, "More");
   await ana.keyboard.press("Escape");
@@ -69,7 +65,7 @@ test("two people see each other in a call, one reads a chat meanwhile, and both 
 });
 
 test("whoever types when a call comes doesn't accept it with that, declines it, and writes on", async () => {
-  await ben.getByRole("button", { name: /Ana/ }).click();
+  await row(ben, "Ana").click();
   await ben.getByLabel("Message", { exact: true }).fill("I can't ");
   const hasTapped = ben.evaluate(tapWhereACallIsAccepted);
   await ana.getByRole("button", { name: /^Outgoing: Video call .* to Ben/ }).click();
@@ -95,7 +91,7 @@ test("a planned call lets people in by its link, once its host agrees", async ()
   await ana.getByText("You let each person in", { exact: false }).waitFor();
   await link.click();
 
-  await ben.getByRole("button", { name: /Ana/ }).click();
+  await row(ben, "Ana").click();
   await press(ben, "Join The trip");
   await ben.getByText("Waiting for the host to let you in…").waitFor();
   await press(ana, "Let Ben in");
@@ -108,23 +104,23 @@ test("a talk goes on without any socket, newcomers see everybody, and keys chang
   await startGroup(ana, "Hike", "Ben", "Cleo");
   await press(ana, "Video call");
   await press(ben, "Accept call");
+  await press(cleo, "Decline call"); // it would not ring long enough
   const eachOther = () => Promise.all([seesMoving(ana, 2), seesMoving(ben, 2)]);
   await eachOther();
   loseSocketsFor(5000);
   while (isCutOff) await eachOther();
   await pressInCall(ana, "More");
   await press(ana, "Raise hand");
-  await press(cleo, "Accept call");
+  await row(cleo, "Hike").click();
+  await press(cleo, "Join");
   await seesMoving(cleo, 3);
   await cleo.getByRole("button", { name: /^Ana, .*hand raised/ }).waitFor();
 
-  const emoji = (page: Page) =>
-    page.getByRole("button", { name: /Security emoji: / }).getAttribute("aria-label");
-  const known = await emoji(cleo);
-  expect(await emoji(ana)).toBe(known);
+  await seeSameEmoji(ana, cleo);
+  const known = await emojiOf(cleo);
   await pressInCall(cleo, "End");
-  await expect.poll(() => emoji(ana)).not.toBe(known);
-  await expect.poll(async () => (await emoji(ben)) === (await emoji(ana))).toBe(true);
+  await expect.poll(() => emojiOf(ana)).not.toBe(known);
+  await seeSameEmoji(ana, ben);
   await eachOther();
 });
 
@@ -140,7 +136,7 @@ test("whoever ends a call and joins it again at once stays in it, however slow t
 test("whoever goes on with a call on another device, and comes back, hears and sees everybody", async () => {
   const tablet = await app.openPhone("tablet");
   await signInAgain(tablet, app.addressOf("tablet"), "ana", phrases.get("Ana")!);
-  for (const page of [tablet, cleo]) await row(page, "Hike").click();
+  await row(tablet, "Hike").click();
   await press(cleo, "Join");
   for (const [device, before] of [
     [tablet, ana],
@@ -198,10 +194,19 @@ function loseSocketsFor(ms: number) {
   }, ms);
 }
 
+/** Whoever has just got a new key is ahead of the other for a moment. */
+function seeSameEmoji(one: Page, other: Page) {
+  return expect.poll(async () => (await emojiOf(one)) === (await emojiOf(other))).toBe(true);
+}
+
+function emojiOf(page: Page) {
+  return page.getByRole("button", { name: /Security emoji: / }).getAttribute("aria-label");
+}
+
 async function seesMovement(page: Page, label: string) {
   const video = page.getByLabel(label, { exact: true }).locator("video");
   await expect
-    .poll(() => video.evaluate((element: HTMLVideoElement) => element.videoWidth), { timeout: 20_000 })
+    .poll(() => video.evaluate((element: HTMLVideoElement) => element.videoWidth))
     .toBeGreaterThan(0);
 }
 
@@ -215,7 +220,7 @@ async function seesMoving(page: Page, people: number) {
       );
   const before = await frames();
   const moving = async () => (await frames()).filter((count, index) => count > (before[index] ?? 0) + 5);
-  await expect.poll(async () => (await moving()).length, { timeout: 20_000 }).toBe(people);
+  await expect.poll(async () => (await moving()).length).toBe(people);
 }
 
 /** Others. Every microphone here beeps once in a while. */
@@ -240,5 +245,5 @@ async function hears(page: Page, people: number) {
       await context.close();
       return loud.size;
     });
-  await expect.poll(heard, { timeout: 20_000 }).toBe(people);
+  await expect.poll(heard).toBe(people);
 }

@@ -1,6 +1,6 @@
 import type { Locator, Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { press, say } from "./testing/pages";
+import { confirm, press, say, startChat } from "./testing/pages";
 import { register, signInAgain } from "./testing/signIn";
 import { startApp } from "./testing/startApp";
 
@@ -20,8 +20,7 @@ beforeAll(async () => {
   tablet = await app.openPhone("ana-tablet");
   await signInAgain(tablet, app.addressOf("ana-tablet"), "ana", phrase);
 
-  await press(ana, "New chat");
-  await ana.getByRole("button", { name: /^Ben / }).click();
+  await startChat(ana, "Ben");
   await say(ana, "Let's see");
   await ben.getByRole("button", { name: /^Ana/ }).first().click();
   await tablet.getByRole("button", { name: /^Ben/ }).first().click();
@@ -46,7 +45,7 @@ test("a poll is asked once, put right, counted alike everywhere, and ended", asy
   await ben.getByText("Where do we eat?").waitFor();
 
   await chooseFor(ana, "Where do we eat?", "End poll");
-  await press(ana, "End poll");
+  await confirm(ana, "End poll");
   await ben.getByText("2 people voted · Voting ended · See votes").click();
   await expect
     .poll(() => ben.getByRole("dialog").innerText())
@@ -117,9 +116,12 @@ test("a sheet that closes leaves the messages where they are, wherever the focus
   await startPoll(ana, "Again?", ["Yes", "No"]);
   await press(ana, "Send poll");
   await press(ana, "Yes, 0 votes");
-  await ana.mouse.wheel(0, -5000);
   const first = ana.getByText("Let's see", { exact: true });
-  await expect.poll(() => isInSight(first)).toBe(true);
+  const scrollTo = async () => {
+    await ana.mouse.wheel(0, -5000);
+    return isInSight(first);
+  };
+  await expect.poll(scrollTo).toBe(true);
   await press(ana, "Attach");
   await ana.getByRole("button", { name: "Games", exact: true }).waitFor();
   await ana.keyboard.press("Escape");

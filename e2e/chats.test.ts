@@ -1,6 +1,6 @@
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { press, say, startGroup } from "./testing/pages";
+import { confirm, press, say, startChat, startGroup } from "./testing/pages";
 import { register, signInAgain } from "./testing/signIn";
 import { startApp } from "./testing/startApp";
 
@@ -21,8 +21,7 @@ beforeAll(async () => {
 afterAll(() => app.close());
 
 test("whoever only looks in on somebody stands on no list", async () => {
-  await press(ana, "New chat");
-  await ana.getByRole("button", { name: /^Ben / }).click();
+  await startChat(ana, "Ben");
   await ana.getByText("Say hi 👋").waitFor();
   await ana.goBack();
   await ana.getByRole("button", { name: "New chat" }).first().waitFor();
@@ -31,8 +30,7 @@ test("whoever only looks in on somebody stands on no list", async () => {
 });
 
 test("Ana finds Ben, and both talk in a group that she makes", async () => {
-  await press(ana, "New chat");
-  await ana.getByRole("button", { name: /^Ben / }).click();
+  await startChat(ana, "Ben");
   await say(ana, "Shall we hike on Sunday?");
   await ana.goBack();
 
@@ -74,7 +72,7 @@ test("a device that was away catches up", async () => {
   await tablet.close();
   await choose(ana, "Hike", "Archive");
   await choose(ana, "Ben", "Delete chat");
-  await press(ana, "Delete chat");
+  await confirm(ana, "Delete chat");
   await ana.getByText("Chat deleted").waitFor();
 
   tablet = await app.openPhone("ana-tablet");
@@ -117,6 +115,7 @@ test("no chat lies twice on the way back", async () => {
   await chat(ben, "Ana").dblclick();
   await forward(ben, "Bring a map", "Hike");
   await ben.getByText("Here we plan it").waitFor();
+  await ben.getByRole("button", { name: "Ana, details" }).waitFor({ state: "detached" }); // or that chat's is taken
   await forward(ben, "Bring a map", "Ana");
   await press(ben, "Ana, details");
   await ben.goBack();
@@ -162,7 +161,7 @@ async function choose(page: Page, title: string, action: string) {
 }
 
 async function forward(page: Page, text: string, title: string) {
-  await page.getByLabel(`Message options: ${text}`, { exact: true }).last().click();
+  await press(page, `Message options: ${text}`);
   await press(page, "Forward");
   await page
     .getByRole("dialog")

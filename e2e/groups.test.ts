@@ -5,7 +5,8 @@ import { setApiToken } from "../src/foundation/api";
 import { api } from "../src/foundation/endpoints";
 import { isoDay } from "../src/foundation/rules/days";
 import { setApiUrl } from "../src/foundation/serverAddress";
-import { press, row, say, startChat, startGroup } from "./testing/pages";
+import { hold } from "./testing/hold";
+import { confirm, press, row, say, startChat, startGroup } from "./testing/pages";
 import { startApp } from "./testing/startApp";
 
 let app: Awaited<ReturnType<typeof startApp>>;
@@ -91,7 +92,7 @@ test.each<[string, string, () => Promise<void>]>([
       await startChat(ana, "Cleo");
       await press(ana, "Cleo, details");
       await press(ana, "Delete chat");
-      await press(ana, "Delete chat");
+      await confirm(ana, "Delete chat");
     },
   ],
   [
@@ -107,8 +108,7 @@ test.each<[string, string, () => Promise<void>]>([
 ])("%s that comes late leads nobody out of the chat they write in", async (_what, request, ask) => {
   await ana.setViewportSize({ width: 1280, height: 800 });
   if ((await row(ana, "Ben").count()) === 0) {
-    await press(ana, "New chat");
-    await row(ana, "Ben").click();
+    await startChat(ana, "Ben");
     await say(ana, "Hi");
   }
   const answer = await hold(ana, request);
@@ -117,6 +117,7 @@ test.each<[string, string, () => Promise<void>]>([
   await row(ana, "Ben").first().click();
   const field = ana.getByLabel("Message", { exact: true });
   await field.fill("Tell nobody");
+  await ana.waitForURL(/\/chat\/[\da-f-]{36}$/);
   const address = ana.url();
 
   await answer.release();
@@ -200,28 +201,4 @@ async function askAs(username: string): Promise<string> {
 async function celebrate(username: string) {
   await askAs(username);
   await api.me.update({ birthday: isoDay().slice(5) });
-}
-
-/** The next such request waits on its way until it is let through. */
-async function hold(page: Page, request: string) {
-  const asked = Promise.withResolvers<void>();
-  const released = Promise.withResolvers<void>();
-  const address = `**/v1/${request}`;
-  await page.route(
-    address,
-    async (route) => {
-      asked.resolve();
-      await released.promise;
-      await route.continue();
-    },
-    { times: 1 },
-  );
-  return {
-    isAsked: asked.promise,
-    async release() {
-      const answer = page.waitForResponse(address);
-      released.resolve();
-      await (await answer).finished();
-    },
-  };
 }

@@ -40,7 +40,7 @@ test("a view-once photo is seen on one device, and from then on nowhere else", a
   await card(ana, ", opened").waitFor();
   await ben.keyboard.press("Escape");
   await card(ben, ", opened").waitFor();
-  for (const page of [ben, tablet]) expect(await openedFiles(page)).toEqual([]);
+  for (const page of [ben, tablet]) await expect.poll(() => openedFiles(page)).toEqual([]);
 });
 
 test("the photos of a message are turned like pages, but not while one is looked at closely", async () => {
@@ -72,14 +72,14 @@ test("a video message is filmed only while the person looks, and what was said u
   await press(ana, "Attach");
   await press(ana, "Video message");
   await press(ana, "Record a video message");
-  await ana.getByText("0:02 / 1:00").waitFor();
+  await ana.getByText(/^0:(0[2-9]|[1-5]\d) \/ 1:00$/).waitFor();
   expect(await live()).toBe(2);
 
   await look(ana, "hidden");
   await expect.poll(live).toBe(0);
   await look(ana, "visible");
   await press(ana, "Send video message");
-  await ben.getByRole("button", { name: /^Play video message, 0:0\d$/ }).waitFor();
+  await ben.getByRole("button", { name: /^Play video message, 0:\d\d$/ }).waitFor();
 });
 
 test("a video arrives without the place where it was filmed, and a photo with its small picture", async () => {

@@ -1,5 +1,6 @@
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { hold } from "./testing/hold";
 import { press, say } from "./testing/pages";
 import { startApp } from "./testing/startApp";
 
@@ -29,8 +30,10 @@ test("a moment for close friends is seen and answered by them, and by nobody els
   await press(ben, "Ana's Moment");
   await expect.poll(() => widthOf(ben, "Our secret lake")).toBeGreaterThan(0);
   await press(ben, "React 🔥");
-  await ana.getByText("Ben reacted 🔥 to your Moment").waitFor();
-  await press(ben, "Reply to Ana");
+  await Promise.all([
+    ana.getByText("Ben reacted 🔥 to your Moment").waitFor(),
+    press(ben, "Reply to Ana"), // at once: the Moment goes after five seconds
+  ]);
   await say(ben, "Wait for me");
   await ana.getByRole("button", { name: /^Ben .*Wait for me/ }).waitFor();
 
@@ -53,9 +56,11 @@ test("a moment that its maker deletes also goes from the screen of somebody who 
   await press(cleo, "Share a Moment");
   await press(cleo, "Write something");
   await cleo.getByLabel("Say something…").fill("I quit my job");
-  app.controls!.rule({ match: "POST /moments", delayMs: 1000 });
+  const sharing = await hold(cleo, "moments");
   await press(cleo, "Share Moment");
+  await sharing.isAsked;
   expect(await cleo.getByRole("radio", { name: "Close friends" }).isDisabled()).toBe(true); // too late
+  await sharing.release();
 
   await press(ben, "Cleo's Moment");
   await ben.getByText("I quit my job").waitFor();

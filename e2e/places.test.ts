@@ -1,5 +1,6 @@
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { atRest } from "./testing/atRest";
 import { press, row, startGroup } from "./testing/pages";
 import { register } from "./testing/signIn";
 import { startApp } from "./testing/startApp";
@@ -35,7 +36,7 @@ test("one shares and the other sees them move, also after the page was closed, a
   await row(ben, "Walk").click();
   await press(ben, "Ana is sharing live. Open the map");
   await markerOf(ben, "Ana").waitFor();
-  const before = await heightOf(ben, "Ana");
+  const before = await atRest(() => heightOf(ben, "Ana"));
 
   await ana.close();
   await goTo(ana, 52.523);
@@ -51,6 +52,7 @@ test("one shares and the other sees them move, also after the page was closed, a
   await press(ben, "Back");
   await ben.getByRole("button", { name: "Going", exact: true }).click();
   await ben.getByRole("button", { name: "See it on the map" }).click();
+  await ben.getByText("Directions").waitFor();
   await goTo(ben, 52.523);
   await ana.getByRole("button", { name: "I'm here, 1", exact: true }).waitFor();
 

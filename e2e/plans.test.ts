@@ -1,6 +1,6 @@
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { press, row, startGroup } from "./testing/pages";
+import { confirm, press, row, startGroup } from "./testing/pages";
 import { startApp } from "./testing/startApp";
 
 let app: Awaited<ReturnType<typeof startApp>>;
@@ -48,7 +48,7 @@ test("three people share a weekend's costs, one of them offline for half of it",
   await press(ben, "Save");
   await entry(ana, "Mistake, $5.00").click();
   await press(ana, "Delete");
-  await press(ana, "Delete");
+  await confirm(ana, "Delete");
   await entry(ben, "Mistake, $5.00").waitFor({ state: "detached" });
   await cleo.context().setOffline(false);
 
@@ -116,8 +116,6 @@ async function addExpense(
 ) {
   const field = page.getByLabel(`Amount in ${currency}`);
   await press(page, "Add expense");
-  // A page that is only just coming takes no taps yet.
-  await field.waitFor({ timeout: 3000 }).catch(() => press(page, "Add expense"));
   expect(await field.inputValue()).toBe(""); // nothing is left of the one before, which was saved
   await field.fill(amount);
   await page.getByLabel("What was it?").fill(title);

@@ -1,11 +1,9 @@
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { SmallWindow, SmallWindowSettings } from "../src/platform/smallWindowContract";
-import { press, pressInCall } from "./testing/pages";
+import { press, pressInCall, startChat } from "./testing/pages";
 import { register } from "./testing/signIn";
 import { startApp } from "./testing/startApp";
-
-const PATIENCE = { timeout: 20_000 };
 
 let app: Awaited<ReturnType<typeof startApp>>;
 let ana: Page;
@@ -23,23 +21,22 @@ beforeAll(async () => {
 afterAll(() => app.close());
 
 test("a video call goes on in the small window, and ends from there", async () => {
-  await press(ana, "New chat");
-  await ana.getByRole("button", { name: /^Ben / }).click();
+  await startChat(ana, "Ben");
   await press(ana, "Video call");
   await press(ben, "Accept call");
   const labels = { microphone: "Mute", hangUp: "End call" };
   const face = { enabled: true, width: 9, height: 16, muted: false, labels };
-  await expect.poll(() => inWindow("settings"), PATIENCE).toEqual(face);
+  await expect.poll(() => inWindow("settings")).toEqual(face);
   await pressInCall(ben, "More");
   await press(ben, "Share screen");
-  await expect.poll(() => inWindow("settings"), PATIENCE).toMatchObject({ height: 1000 });
+  await expect.poll(() => inWindow("settings")).toMatchObject({ height: 1000 });
   await pressInCall(ben, "Stop sharing your screen");
 
   await pressInCall(ana, "Minimize call");
   await inWindow("show", true);
   const picture = ana.locator("video").last();
   const whole = { x: 0, y: 0, ...ana.viewportSize() };
-  await expect.poll(() => picture.boundingBox(), PATIENCE).toEqual(whole);
+  await expect.poll(() => picture.boundingBox()).toEqual(whole);
   await picture.click({ trial: true }); // nothing lies above it
   await inWindow("press", "microphone");
   await expect
@@ -49,10 +46,10 @@ test("a video call goes on in the small window, and ends from there", async () =
   await inWindow("show", false);
   await ana.getByRole("button", { name: /^Return to call with Ben/ }).click();
   const camera = ana.getByRole("button", { name: "Camera", exact: true });
-  await expect.poll(() => camera.getAttribute("aria-pressed"), PATIENCE).toBe("true");
+  await expect.poll(() => camera.getAttribute("aria-pressed")).toBe("true");
   await inWindow("show", true);
   await inWindow("hide"); // nobody is filmed behind other apps who has closed the call's picture
-  await expect.poll(() => camera.getAttribute("aria-pressed"), PATIENCE).toBe("false");
+  await expect.poll(() => camera.getAttribute("aria-pressed")).toBe("false");
 
   await inWindow("show", true);
   await inWindow("press", "hangUp");

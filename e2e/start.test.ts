@@ -18,7 +18,6 @@ afterAll(() => app.close());
 test("a reload keeps who is signed in and what was typed", async () => {
   await openFirstChat();
   await page.getByLabel("Message", { exact: true }).fill("Half a thought");
-  await page.waitForTimeout(1000); // drafts are written when the person pauses
   await page.reload();
   await page.getByText("Half a thought").waitFor();
 });

@@ -28,7 +28,6 @@ test("a sticker whose photo comes late waits for the chat for which it is made",
   await say(ana, "Ask her");
   await ana.getByLabel("Message options: Ask her").click();
   await press(ana, "Forward");
-  await ana.waitForTimeout(1000); // what has just opened takes no tap
   await ana.getByRole("dialog").getByRole("button", { name: "Person 3" }).click();
   await ana.getByText("p003").waitFor();
 

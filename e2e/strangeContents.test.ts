@@ -5,7 +5,7 @@ import { setApiUrl } from "../src/foundation/serverAddress";
 import { MessageContent, type OpaqueContent } from "../src/model/content";
 import type { MessageKind } from "../src/model/enumerations";
 import { uuidv7 } from "../src/model/ids";
-import { press, row, say } from "./testing/pages";
+import { press, row, say, startChat } from "./testing/pages";
 import { startApp } from "./testing/startApp";
 
 // Whoever seals a message chooses every member of it, and may choose anything.
@@ -97,8 +97,7 @@ function strangeMessages(): { kind: MessageKind; content: OpaqueContent }[] {
 
 /** Ana's app seals other contents than the words that she writes. */
 async function sendSealed() {
-  await press(ana, "New chat");
-  await row(ana, "Ben").click();
+  await startChat(ana, "Ben");
   const messages = strangeMessages();
   await ana.evaluate((strange) => {
     const write = JSON.stringify as (...how: unknown[]) => string;

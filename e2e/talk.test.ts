@@ -1,7 +1,7 @@
 import type { Locator, Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { fingerOn } from "./testing/finger";
-import { press, say, startGroup } from "./testing/pages";
+import { clickTwice, fingerOn } from "./testing/finger";
+import { press, say, startChat, startGroup } from "./testing/pages";
 import { register, signInAgain } from "./testing/signIn";
 import { startApp } from "./testing/startApp";
 
@@ -19,8 +19,7 @@ beforeAll(async () => {
   tablet = await app.openPhone("ana-tablet");
   await signInAgain(tablet, app.addressOf("ana-tablet"), "ana", phrase);
 
-  await press(ana, "New chat");
-  await ana.getByRole("button", { name: /^Ben / }).click();
+  await startChat(ana, "Ben");
   await say(ana, "Are you coming on Saturday?");
   await openChat(ben, "Ana");
 });
@@ -63,7 +62,9 @@ test("each sees what the other answers, changes, marks and takes back", async ()
 test("a finger holds a message for its options, taps it twice for a heart, and drags it to answer", async () => {
   const finger = await fingerOn(ana);
   const place = async () => {
-    const box = await ana.locator("[data-message]").getByText("Yes, at nine").boundingBox();
+    const text = ana.locator("[data-message]").getByText("Yes, at nine");
+    await text.click({ trial: true }); // where somebody has just tapped, the next tap may not count yet
+    const box = await text.boundingBox();
     return { x: box!.x + 20, y: box!.y + 10 };
   };
   await finger.hold(await place(), 500);
@@ -71,8 +72,7 @@ test("a finger holds a message for its options, taps it twice for a heart, and d
   await ana.keyboard.press("Escape");
   await ana.getByText("Copy", { exact: true }).waitFor({ state: "detached" });
 
-  await finger.hold(await place(), 20);
-  await finger.hold(await place(), 20);
+  await finger.tapTwice(await place());
   await ben.getByRole("button", { name: /❤/ }).waitFor();
 
   await finger.drag(await place(), { x: 0, y: 60 }); // scrolls
@@ -87,7 +87,7 @@ test("who saves an edit by a double tap or a long press of a key does not send t
   await field.fill("I have to tell you something");
   await choose(ben, "Yes, at nine", "Edit");
   await field.fill("Yes, at ten");
-  await ben.getByRole("button", { name: "Save edit" }).dblclick();
+  await clickTwice(ben.getByRole("button", { name: "Save edit" }));
   await message(ana, "Yes, at ten").waitFor();
   expect(await field.inputValue()).toBe("I have to tell you something");
 
@@ -168,8 +168,10 @@ test("a message for later goes out at its time, and once, though the answer got 
   await tomorrow.click();
   // Some browsers ask again by themselves.
   const outcome = ana.getByText(/^(Will send|Could not reach|Not allowed)/);
-  if (!(await outcome.textContent())!.startsWith("Will")) await tomorrow.click();
-  await ana.getByText(/^Will send/).waitFor();
+  if (!(await outcome.textContent())!.startsWith("Will")) {
+    await tomorrow.click();
+    await ana.getByText(/^Will send/).waitFor();
+  }
   app.controls!.clock(8 * 24 * 60 * 60 * 1000);
   await message(ben, "Good morning").waitFor();
   expect(await message(ben, "Good morning").count()).toBe(1);

@@ -8,4 +8,4 @@ test("every screen can be read, named and hit, in small windows and large letter
   const screens = SCREENS.filter(({ isForDevelopers }) => !isForDevelopers);
   const visits = await tour({ screens, looks: FEW_LOOKS, takesPictures: false });
   expect(report(visits)).toBe("");
-}, 300_000);
+});

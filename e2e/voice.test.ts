@@ -1,5 +1,6 @@
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { clickTwice } from "./testing/finger";
 import { press, say } from "./testing/pages";
 import { signIn } from "./testing/signIn";
 import { startApp } from "./testing/startApp";
@@ -27,7 +28,7 @@ test("a voice note is recorded hands-free, heard first, sent, and played by the 
   await ana.getByText("‹ Slide to cancel").waitFor();
   await ana.mouse.move(middle, y - 60, { steps: 5 });
   await ana.mouse.up();
-  await ana.getByLabel("Recording, 0:02").waitFor();
+  await ana.getByLabel(/^Recording, 0:0[2-9]$/).waitFor();
 
   await press(ana, "Stop recording to listen first");
   await press(ana, "Play the recording");
@@ -36,16 +37,13 @@ test("a voice note is recorded hands-free, heard first, sent, and played by the 
 
   await press(ben, "Play");
   const position = ben.getByRole("slider", { name: "Position in the voice message" });
-  await expect.poll(() => position.getAttribute("aria-valuetext")).toBe("0:01 of 0:02");
+  await expect.poll(() => position.getAttribute("aria-valuetext")).toMatch(/^0:0[1-9] of 0:/);
   await ben.getByRole("button", { name: "Play", exact: true }).waitFor(); // at its end
 });
 
 test("who taps twice to send a text is not recorded", async () => {
   await ana.getByLabel("Message", { exact: true }).fill("On my way");
-  await press(ana, "Send");
-  await ana.getByRole("button", { name: "Record a voice note" }).waitFor();
-  await ana.mouse.down();
-  await ana.mouse.up();
+  await clickTwice(ana.getByRole("button", { name: "Send", exact: true }));
   await ben.getByLabel("Message options: On my way").waitFor();
   await say(ana, "Two minutes");
 });

@@ -1,6 +1,6 @@
 import type { Page } from "playwright-core";
 import { afterAll, afterEach, beforeAll, beforeEach, test } from "vitest";
-import { press, row } from "./testing/pages";
+import { confirm, press, row } from "./testing/pages";
 import { signIn } from "./testing/signIn";
 import { startApp } from "./testing/startApp";
 
@@ -49,7 +49,7 @@ test("a chat is muted, and gone, as soon as somebody wants that", async () => {
   await page.getByRole("button", { name: /^Person 2 .*Muted/ }).waitFor();
   await row(page, "Person 2").click({ button: "right" });
   await press(page, "Delete chat");
-  await press(page, "Delete chat");
+  await confirm(page, "Delete chat");
   await row(page, "Person 2").waitFor({ state: "detached" });
 });
 

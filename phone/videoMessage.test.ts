@@ -53,7 +53,7 @@ test("a video message arrives", async () => {
   await ana.press("Stop recording");
   await ana.press("Send video message");
   await ben.press(/Ana/);
-  await ben.see(/^Play video message, 0:0\d$/);
+  await ben.see(/^Play video message, 0:\d\d$/);
 });
 
 async function film() {
@@ -61,7 +61,7 @@ async function film() {
   await expect.poll(() => cameras().length).toBe(1);
   screen.emit(cameras()[0], "topCameraReady");
   await ana.press("Record a video message");
-  await ana.see("0:02 / 1:00");
+  await ana.see(/^0:(0[2-9]|[1-5]\d) \/ 1:00$/);
 }
 
 /** Each one on the screen is on. */

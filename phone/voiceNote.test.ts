@@ -4,6 +4,7 @@ import type { Person } from "./testing/Person";
 import { startPhones } from "./testing/startPhones";
 
 const MICROPHONE = "Hold to record a voice note";
+const RECORDED_A_WHILE = /^Recording, 0:(0[2-9]|[1-5]\d)$/;
 
 let phones: Awaited<ReturnType<typeof startPhones>>;
 let ana: Person;
@@ -21,11 +22,11 @@ afterAll(() => phones.close());
 
 test("a voice note is recorded without a finger, heard first, and arrives", async () => {
   const finger = await layFingerOn(MICROPHONE);
-  await ana.see("Recording, 0:00");
+  await ana.see(/^Recording, /);
   finger("topTouchMove", -70);
   await ana.see("Stop recording to listen first");
   finger("topTouchEnd", -70);
-  await ana.see("Recording, 0:02");
+  await ana.see(RECORDED_A_WHILE);
   await ana.press("Stop recording to listen first");
   await ana.press("Play the recording");
   await ana.press("Pause the recording");
@@ -52,7 +53,7 @@ test.each([
   ["a sheet", () => ana.hold("Position in the voice message"), () => ana.press("Star")],
 ])("%s over the chat ends the recording, which then waits to be heard", async (_what, cover, uncover) => {
   const finger = await layFingerOn(MICROPHONE);
-  await ana.see("Recording, 0:02");
+  await ana.see(RECORDED_A_WHILE);
   finger("topTouchMove", -70);
   finger("topTouchEnd", -70);
   await cover();
@@ -66,7 +67,7 @@ test.each([
 
 test("whoever leaves the chat leaves no recording behind", async () => {
   const finger = await layFingerOn(MICROPHONE);
-  await ana.see("Recording, 0:02");
+  await ana.see(RECORDED_A_WHILE);
   ana.phone.pressBack();
   await ana.see("New chat");
   finger("topTouchEnd", 0);

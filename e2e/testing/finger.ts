@@ -1,4 +1,4 @@
-import type { Page } from "playwright-core";
+import type { Locator, Page } from "playwright-core";
 
 type Point = { x: number; y: number };
 
@@ -13,6 +13,15 @@ export async function fingerOn(page: Page) {
       await page.waitForTimeout(ms);
       await touch("touchEnd");
     },
+    /** As with `clickTwice`. */
+    async tapTwice(at: Point) {
+      await Promise.all([
+        touch("touchStart", at),
+        touch("touchEnd"),
+        touch("touchStart", at),
+        touch("touchEnd"),
+      ]);
+    },
     async drag(at: Point, by: Point) {
       await touch("touchStart", at);
       for (let step = 1; step <= 8; step++) {
@@ -21,4 +30,16 @@ export async function fingerOn(page: Page) {
       await touch("touchEnd");
     },
   };
+}
+
+/** Without waiting in between for the page, which on a busy machine would see two single clicks. */
+export async function clickTwice(button: Locator) {
+  await button.click({ trial: true });
+  const { x, y, width, height } = (await button.boundingBox())!;
+  const session = await button.page().context().newCDPSession(button.page());
+  const at = { x: x + width / 2, y: y + height / 2, button: "left", clickCount: 1 } as const;
+  const click = ["mousePressed", "mouseReleased"] as const;
+  await Promise.all(
+    [...click, ...click].map((type) => session.send("Input.dispatchMouseEvent", { type, ...at })),
+  );
 }

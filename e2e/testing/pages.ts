@@ -5,6 +5,11 @@ export function press(page: Page, name: string) {
   return page.getByRole("button", { name, exact: true }).last().click();
 }
 
+/** In the question that comes up, when what was pressed for it has the same name. */
+export function confirm(page: Page, name: string) {
+  return page.getByRole("dialog").getByRole("button", { name, exact: true }).last().click();
+}
+
 export async function say(page: Page, text: string) {
   await page.getByLabel("Message", { exact: true }).fill(text);
   await press(page, "Send");

@@ -52,9 +52,9 @@ async function logIn(page: Page, address: string, username: string) {
 export async function createKeys(page: Page): Promise<string> {
   await press(page, "Create my recovery phrase");
   await press(page, "Show the recovery phrase");
-  const labels = await page
-    .getByLabel(/^Word \d+: /)
-    .evaluateAll((tiles) => tiles.map((tile) => tile.getAttribute("aria-label")!));
+  const tiles = page.getByLabel(/^Word \d+: /);
+  await tiles.first().waitFor();
+  const labels = await tiles.evaluateAll((all) => all.map((tile) => tile.getAttribute("aria-label")!));
   const words = labels.map((label) => label.split(": ")[1]);
   await press(page, "I wrote it down");
 
