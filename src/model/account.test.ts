@@ -64,9 +64,9 @@ test.each([
 });
 
 test("refuses a huge link at once", () => {
-  const start = performance.now();
+  const before = process.threadCpuUsage();
   expect(ProfileLink.safeParse(`https://${".a".repeat(100_000)} .`).success).toBe(false);
-  expect(performance.now() - start).toBeLessThan(500);
+  expect(process.threadCpuUsage(before).user).toBeLessThan(500_000);
 });
 
 test("a profile change may clear the status but not set an empty one", () => {
