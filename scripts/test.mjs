@@ -18,7 +18,8 @@ try {
   await check();
   let phoneBundle = "";
   await all([
-    ["tests in Node", () => vitest("node")],
+    // With the same random lives each time: new ones may find what nobody has just broken.
+    ["tests in Node", () => vitest("node", { CI: "1" })],
     [
       "the phone's bundle",
       async () => {
