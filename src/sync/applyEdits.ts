@@ -105,7 +105,7 @@ export function applyHeldChange(db: AppDatabase, messageId: string, account: Syn
   if (change?.type === "message.deleted") applyDeletion(db, change, account);
 }
 
-/** Those whose edit made here still waits for delivery: it wins over what arrives. */
+/** Those whose edit made here still waits for delivery: it wins over what arrives, unless it is only said again. */
 export function messagesWithOwnEdit(db: AppDatabase): Set<unknown> {
   return new Set(
     queuedEdits(db)
@@ -115,7 +115,11 @@ export function messagesWithOwnEdit(db: AppDatabase): Set<unknown> {
 }
 
 const queuedEdits = prepared((db) =>
-  db.select({ payload: outbox.payload }).from(outbox).where(eq(outbox.op, "message.edit")).prepare(),
+  db
+    .select({ payload: outbox.payload })
+    .from(outbox)
+    .where(and(eq(outbox.op, "message.edit"), sql`${outbox.payload} ->> '$.wasLost' is null`))
+    .prepare(),
 );
 
 /** Nor must an edit bring back the text of a message that was cleared or deleted here. */

@@ -4,11 +4,12 @@ import { isSealed } from "../crypto/sealedChats";
 import { oneOf } from "../db/batches";
 import type { AppDatabase } from "../db/handle";
 import { messages } from "../db/schema/chats";
+import { outbox } from "../db/schema/queues";
 import { ftsIndex, searchableText } from "../db/search";
 import { uuidv7 } from "../model/ids";
 import type { MessageView } from "../model/views";
 import type { SyncAccount } from "./account";
-import { messagesWithOwnEdit } from "./applyEdits";
+import { isEditOf, messagesWithOwnEdit } from "./applyEdits";
 import { canStillEdit, keepVersion, sameContent } from "./editHistory";
 import { enqueueOp } from "./enqueueOp";
 import { isReadable } from "./mergeMessage";
@@ -39,6 +40,7 @@ export function keepCorrections(
       db.update(messages).set({ content, editedAt: now }).where(isMessage).run();
       ftsIndex(db, new Map([[id, searchableText(kind, content)]]));
     }
+    db.delete(outbox).where(isEditOf(id)).run(); // since an earlier loss
     const payload = { messageId: id, content, wasLost: true };
     const queued = { id: uuidv7(now), conversationId, op: "message.edit" as const, payload };
     enqueueOp(db, { ...queued, now: writtenAt(id, serverTs), isLate: true });

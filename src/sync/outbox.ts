@@ -12,7 +12,7 @@ import { isEncryptedContent } from "../model/keys";
 import type { Clock, Timer } from "./clock";
 import type { Log, SyncDependencies, SyncTransport } from "./dependencies";
 import { isSendOf } from "./enqueueSend";
-import { assertInTime, assertMayLeave } from "./outboxChecks";
+import { assertInTime, assertMayLeave, isSuperseded } from "./outboxChecks";
 import { nextRow, targetFirst, waitAfter } from "./outboxOrder";
 import { isPlanSave, settleOwnEdit, undoOwnEdit, withLatestPlan } from "./ownPlanEdits";
 import { msOr } from "./times";
@@ -203,6 +203,7 @@ class Road {
       if (awaitsPicture) return this.hold(row, PICTURE_WAIT_MS);
       if (isPlanSave(row.op) && !maySavePlans(row.conversationId)) return this.hold(row, PLAN_WAIT_MS);
     }
+    if (isSuperseded(db, row)) return this.drop(row);
     try {
       assertInTime(db, row, serverNow());
       if (row.op === "message.send") onSending(String(row.payload.id));
@@ -255,6 +256,11 @@ class Road {
     if (row.op === "message.send" && isBadRequest(error)) onContentRefused(String(row.payload.id));
     if (PLAN_OPS.has(row.op)) onPlanRejected(row.conversationId);
     if (isUndone) onRefused(row);
+    return true;
+  }
+
+  private drop({ id }: OutboxRow): true {
+    this.dependencies.db.delete(outbox).where(eq(outbox.id, id)).run();
     return true;
   }
 

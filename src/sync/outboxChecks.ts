@@ -19,6 +19,14 @@ import { canStillReword } from "./polls";
 type OutboxRow = typeof outbox.$inferSelect;
 type WordsFrame = Extract<ClientFrame, { type: "message.send" | "message.edit" }>;
 
+/** A correction that the service had lost gives way to whatever was written since. */
+export function isSuperseded(db: AppDatabase, { op, payload }: OutboxRow): boolean {
+  if (op !== "message.edit" || payload.wasLost !== true) return false;
+  const isMessage = eq(messages.id, String(payload.messageId));
+  const message = db.select({ content: messages.content }).from(messages).where(isMessage).get();
+  return !sameContent(message?.content, payload.content);
+}
+
 /** Before it is sealed. `now` is the service's time. */
 export function assertInTime(db: AppDatabase, row: OutboxRow, now: number) {
   if (rewordsTooLate(db, row, now)) throw new TransportError("forbidden", "Too late to reword a poll");

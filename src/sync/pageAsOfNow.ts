@@ -28,7 +28,10 @@ export function pageAsOfNow(page: HistoryPage, events: ConversationEvent[]): His
         reactions = reactions.filter(
           (one) => one.messageId !== messageId || one.userId !== userId || one.emoji !== emoji,
         );
-        if (event.type === "reaction.added") reactions.push({ messageId, userId, emoji, createdAt });
+        // An own one may still wait here, though the message is gone by now.
+        const isDeleted = messages.some(({ id, deletedAt }) => id === messageId && deletedAt !== null);
+        if (event.type === "reaction.added" && !isDeleted)
+          reactions.push({ messageId, userId, emoji, createdAt });
         break;
       }
       case "reaction.sealed.added":
