@@ -24,13 +24,14 @@ export const FURTHEST_BACK_MS = 30 * 24 * 60 * 60 * 1000;
 /**
  * For chats that start afresh, since the service may have gone back to an older state. What this person has entered in
  * their plans, and the plans themselves, go there again where `write` finds them missing: else people owe what they have
- * paid. Nothing is ever said over what the service has.
+ * paid. Nothing is ever said over what the service has. `newestAt`: when the newest entry was made that was here before.
  */
 export function keepLostPlans(
   db: AppDatabase,
   conversationIds: string[],
   { meId, now }: Pick<SyncAccount, "meId" | "now">,
   write: (tx: AppDatabase) => void,
+  newestAt = Number.POSITIVE_INFINITY,
 ) {
   if (conversationIds.length === 0) return write(db);
   db.transaction((tx) => {
@@ -44,7 +45,7 @@ export function keepLostPlans(
     // Whatever is older than something that is still there was not lost but deleted. Plans say nothing of that: new ones
     // come with the first word from the service.
     const isStillThere = (save: PlanSave, { id, createdAt }: PlanRow) =>
-      !waiting.has(id) && storedRow(tx, save, id)?.createdAt === createdAt;
+      createdAt <= newestAt && !waiting.has(id) && storedRow(tx, save, id)?.createdAt === createdAt;
     const stillThere = [
       ...paid.filter((expense) => isStillThere("expense.save", expense)),
       ...noted.filter((item) => isStillThere("checklist.save", item)),

@@ -1,4 +1,4 @@
-import { and, eq, like } from "drizzle-orm";
+import { and, eq, like, max } from "drizzle-orm";
 import { oneOf } from "../db/batches";
 import type { AppDatabase, Transaction } from "../db/handle";
 import { planExpenses, planItems, plans } from "../db/schema/places";
@@ -29,8 +29,17 @@ export function noteOutdatedPlans(db: AppDatabase, conversationId: string) {
   forgetSentEdits(db, conversationId);
   const isOfChat = eq(plans.conversationId, conversationId);
   if (!db.select({ id: plans.id }).from(plans).where(isOfChat).get()) return;
+  const newest = [planExpenses, planItems].map((table) => {
+    const isOfChat = eq(table.conversationId, conversationId);
+    const entry = db
+      .select({ at: max(table.createdAt) })
+      .from(table)
+      .where(isOfChat)
+      .get();
+    return entry?.at ?? 0;
+  });
   db.insert(kv)
-    .values({ key: OUTDATED + conversationId, value: "" })
+    .values({ key: OUTDATED + conversationId, value: String(Math.max(...newest)) })
     .onConflictDoNothing()
     .run();
 }
@@ -162,8 +171,10 @@ export class PlanOps {
         // Changes still waiting here are left alone. One that was delivered meanwhile may be missing in the answer.
         const stillWaiting = new Set(this.waitingOps(conversationId));
         if (changes === account.planChanges && waiting.every((id) => stillWaiting.has(id))) {
-          const outdated = this.isOutdated(conversationId) ? [conversationId] : [];
-          keepLostPlans(db, outdated, account, (tx) => applyPlansResponse(tx, conversationId, answer));
+          const write = (tx: AppDatabase) => applyPlansResponse(tx, conversationId, answer);
+          const newestAt = this.newestBefore(conversationId);
+          if (newestAt === null) write(db);
+          else keepLostPlans(db, [conversationId], account, write, newestAt);
           this.loaded.add(conversationId);
           this.forgetOutdated(conversationId);
           void queue.drain();
@@ -175,9 +186,11 @@ export class PlanOps {
     }
   }
 
-  private isOutdated(conversationId: string): boolean {
+  /** The time of the newest entry when the chat started afresh. Null when its plans were brought up to date since. */
+  private newestBefore(conversationId: string): number | null {
     const isNote = eq(kv.key, OUTDATED + conversationId);
-    return this.context.db.select({ key: kv.key }).from(kv).where(isNote).get() !== undefined;
+    const note = this.context.db.select({ value: kv.value }).from(kv).where(isNote).get();
+    return note ? Number(note.value) : null;
   }
 
   private forgetOutdated(conversationId: string) {
