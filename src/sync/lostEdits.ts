@@ -33,7 +33,7 @@ export function keepCorrections(
   for (const { id, content } of corrected) {
     const isMessage = eq(messages.id, id);
     const message = db.select().from(messages).where(isMessage).get()!;
-    const { conversationId, kind, serverTs } = message;
+    const { conversationId, kind } = message;
     const now = account.now();
     if (!sameContent(message.content, content)) {
       keepVersion(db, message); // it comes back when the service refuses
@@ -43,7 +43,7 @@ export function keepCorrections(
     db.delete(outbox).where(isEditOf(id)).run(); // since an earlier loss
     const payload = { messageId: id, content, wasLost: true };
     const queued = { id: uuidv7(now), conversationId, op: "message.edit" as const, payload };
-    enqueueOp(db, { ...queued, now: writtenAt(id, serverTs), isLate: true });
+    enqueueOp(db, { ...queued, now: writtenAt(message), isLate: true });
     account.hasQueued = true;
   }
 }
@@ -83,15 +83,12 @@ function isOutdated(db: AppDatabase, told: MessageView, stored: Message, { e2ee 
  * Not when it would now open for somebody who couldn't read it before, nor when anybody could have written it in this
  * person's name.
  */
-function mayGoAgain(
-  db: AppDatabase,
-  { id, conversationId, serverTs, editedAt, encrypted }: Message,
-  { meId, now }: SyncAccount,
-): boolean {
+function mayGoAgain(db: AppDatabase, message: Message, { meId, now }: SyncAccount): boolean {
+  const { conversationId, serverTs, editedAt, encrypted } = message;
   return (
     // When it was corrected is the service's word, and could be any time.
     canStillEdit({ serverTs, clientTs: editedAt! }, now()) &&
     (encrypted || !isSealed(db, conversationId)) &&
-    !hasNewerReaders(db, conversationId, meId, writtenAt(id, serverTs))
+    !hasNewerReaders(db, conversationId, meId, writtenAt(message))
   );
 }

@@ -38,7 +38,7 @@ export function findLost(
   };
   const storedFirst = first && tx.select({ id, seq, serverTs }).from(messages).where(eq(id, first.id)).get();
   // Neither the last message by itself says anything, which the snapshot has just brought, nor one that came since.
-  const isFromBefore = page.messages.length > 1 && first !== undefined && first.seq <= upToSeq;
+  const isFromBefore = page.messages.filter((message) => message.seq <= upToSeq).length > 1;
   const isFirstAsBefore = isFromBefore && storedFirst !== undefined && isInPlace(storedFirst);
   // The last page tells of all that is older, too. But what stood below a message that is still in its place was not
   // lost with a state of the service: it keeps nothing that old.

@@ -24,14 +24,16 @@ export const FURTHEST_BACK_MS = 30 * 24 * 60 * 60 * 1000;
 /**
  * For chats that start afresh, since the service may have gone back to an older state. What this person has entered in
  * their plans, and the plans themselves, go there again where `write` finds them missing: else people owe what they have
- * paid. Nothing is ever said over what the service has. `newestAt`: when the newest entry was made that was here before.
+ * paid. Nothing is ever said over what the service has.
+ *
+ * `newestAt`: when the newest entry was made that was here before, or 0 where the service has certainly gone back.
  */
 export function keepLostPlans(
   db: AppDatabase,
   conversationIds: string[],
   { meId, now }: Pick<SyncAccount, "meId" | "now">,
   write: (tx: AppDatabase) => void,
-  newestAt = Number.POSITIVE_INFINITY,
+  newestAt: number,
 ) {
   if (conversationIds.length === 0) return write(db);
   db.transaction((tx) => {

@@ -84,7 +84,7 @@ function hasStrangers(db: AppDatabase, row: OutboxRow, frame: WordsFrame, meId: 
   if (!message || !mayGoAgain(row, frame)) {
     return isEncryptedContent(frame.content) && hasStrangersSince(db, conversationId, meId, createdAt);
   }
-  return hasNewerReaders(db, conversationId, meId, writtenAt(message.id, message.serverTs));
+  return hasNewerReaders(db, conversationId, meId, writtenAt(message));
 }
 
 /** A message may have left before. Of corrections, only those do so again that the service has lost. */
@@ -99,9 +99,13 @@ function sentBefore(db: AppDatabase, frame: WordsFrame) {
   return db.select().from(messages).where(isMessage).get();
 }
 
-/** When a message was written, or before. The service could name any later time, but not change the id: it is sealed. */
-export function writtenAt(messageId: string, serverTs: number | null): number {
-  return Math.min(timeOf(messageId), serverTs ?? Number.POSITIVE_INFINITY);
+/**
+ * When a message was written, or before. Of a sealed one, the service could name any later time, but not change the id.
+ * That tells the time of the phone's own clock.
+ */
+export function writtenAt({ id, serverTs, encrypted }: typeof messages.$inferSelect): number {
+  if (!encrypted && serverTs !== null) return serverTs;
+  return Math.min(timeOf(id), serverTs ?? Number.POSITIVE_INFINITY);
 }
 
 /** The ids of answers from notifications tell no time. These could be as old as any. */

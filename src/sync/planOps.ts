@@ -24,11 +24,19 @@ import { forgetSentEdits, isUnchanged, noteOwnEdit, withOthersChanges } from "./
 
 const OUTDATED = "outdatedPlans:";
 
-/** Of a chat that starts afresh. In the database, since the app may end before it has what was missed. */
-export function noteOutdatedPlans(db: AppDatabase, conversationId: string) {
+/**
+ * Of a chat that starts afresh. In the database, since the app may end before it has what was missed. The value is for
+ * `keepLostPlans`.
+ */
+export function noteOutdatedPlans(db: AppDatabase, conversationId: string, wentBack: boolean) {
   forgetSentEdits(db, conversationId);
   const isOfChat = eq(plans.conversationId, conversationId);
   if (!db.select({ id: plans.id }).from(plans).where(isOfChat).get()) return;
+  const outdated = { key: OUTDATED + conversationId, value: "0" };
+  if (wentBack) {
+    db.insert(kv).values(outdated).onConflictDoUpdate({ target: kv.key, set: outdated }).run();
+    return;
+  }
   const newest = [planExpenses, planItems].map((table) => {
     const isOfChat = eq(table.conversationId, conversationId);
     const entry = db
@@ -39,7 +47,7 @@ export function noteOutdatedPlans(db: AppDatabase, conversationId: string) {
     return entry?.at ?? 0;
   });
   db.insert(kv)
-    .values({ key: OUTDATED + conversationId, value: String(Math.max(...newest)) })
+    .values({ ...outdated, value: String(Math.max(...newest)) })
     .onConflictDoNothing()
     .run();
 }

@@ -29,7 +29,7 @@ export function startAfresh(
     account.e2ee.retireOwnKeys(tx, conversationId);
     if (view && wentBack) takeBack(tx, view, account);
     noteMissed(tx, conversationId);
-    noteOutdatedPlans(tx, conversationId);
+    noteOutdatedPlans(tx, conversationId, wentBack);
     tx.update(conversations)
       .set({ cursorSeq: sql`${conversations.lastSeq}`, oldestSeq: null, historyComplete: false })
       .where(eq(conversations.id, conversationId))

@@ -63,7 +63,7 @@ export function differences(world: World): string[] {
       found.push(...compare(shown, told, mayBeLost, mayDiffer).map((what) => `${phone.name} ${what}`));
       found.push(
         ...shownAsSent(phone, chat)
-          .filter((id) => !truth.has(id))
+          .filter((id) => !truth.has(id) && !forgotten.has(`change of ${id} on ${phone.name}`))
           .map((id) => `${phone.name} shows ${id} as sent`),
       );
     }

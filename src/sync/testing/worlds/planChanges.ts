@@ -147,9 +147,8 @@ export function planDifferences(world: World): string[] {
     const [id, field] = key.split(" ") as [string, keyof object | undefined];
     const record = records.get(id);
     if (!phone || !result || (field && !record)) continue;
-    // Only what was entered goes again to a service that may have gone back, also when somebody had deleted it. What was
-    // on its way there when it went back once more looks like something deleted.
-    if (world.restores > 1 || (world.restores === 1 && (field || result === GONE))) continue;
+    // Only what was entered goes again to a service that may have gone back, also when somebody had deleted it.
+    if (world.restores > 0 && (field || result === GONE)) continue;
     if (counts["service drops old events"] && result === GONE) continue;
     const became = field ? JSON.stringify(record![field]) : record ? HERE : GONE;
     if (became !== result) found.push(`${phone.name} wrote ${result} as ${key}, which has become ${became}`);
