@@ -43,6 +43,17 @@ test("Escape closes only the window in front, however long the key is held", asy
   await page.getByRole("button", { name: "Make another invite" }).waitFor({ state: "detached" });
 });
 
+test("a sheet closes when another page covers its own, and sends nothing from above that", async () => {
+  await chat().click();
+  await page.getByRole("button", { name: /, details$/ }).click();
+  await page.getByRole("heading", { name: "Details" }).waitFor();
+  await page.goBack();
+  await press(page, "Stickers");
+  await page.getByRole("dialog", { name: "Stickers" }).waitFor();
+  await page.goForward();
+  await page.getByRole("dialog").waitFor({ state: "detached" });
+});
+
 test("two taps open a page once", async () => {
   const path = () => new URL(page.url()).pathname;
   await page.getByRole("tab", { name: "Settings" }).click();

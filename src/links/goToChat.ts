@@ -33,7 +33,7 @@ let isOnTheWay = false;
 export function goToChat(id: string, { messageId, closesPage = false }: Options = {}) {
   const root = frame?.pages();
   if (!root || isOnTheWay) return;
-  // A sheet of the page that stays below would lie above this chat, and still send to another one.
+  // Sheets close with their page. But this chat may be in front already, and a question belongs to no page.
   if (!closesPage) closeWindows();
 
   const pages = openPages(root);

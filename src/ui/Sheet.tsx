@@ -1,3 +1,4 @@
+import { useIsFocused } from "expo-router/react-navigation";
 import { createContext, type ReactElement, type ReactNode, use, useEffect, useRef, useState } from "react";
 import { Modal, Pressable, ScrollView, StyleSheet, Text, useWindowDimensions, View } from "react-native";
 import {
@@ -48,6 +49,7 @@ export function BottomSheet({ visible, onClose, title, ownScroll = false, childr
   const { window, shown, drag, rise } = useSheetWindow(visible);
   const secondTaps = useSecondTaps(window === "shown");
   const closing = useWindowClosing(visible, onClose);
+  useClosingWithPage(visible, onClose);
   const pan = useDragToClose(drag, visible, onClose);
 
   const panelMotion = useAnimatedStyle(() => ({
@@ -122,6 +124,15 @@ export function BottomSheet({ visible, onClose, title, ownScroll = false, childr
 export function useSheetWidth(): number {
   const { width } = useWindowDimensions();
   return (useDesktop() ? Math.min(width, WIDEST) : width) - 2 * StyleSheet.hairlineWidth;
+}
+
+/** Windows lie above every page: over another chat, a sheet would still send to its own. */
+function useClosingWithPage(isOpen: boolean, onClose: () => void) {
+  const isPageInFront = useIsFocused();
+  // Each time it is drawn: an owner that is busy keeps it open at first.
+  useEffect(() => {
+    if (isOpen && !isPageInFront) onClose();
+  });
 }
 
 function useDragToClose(drag: SharedValue<number>, isOpen: boolean, onClose: () => void) {

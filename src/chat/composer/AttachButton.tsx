@@ -8,6 +8,7 @@ import { IconButton } from "../../ui/IconButton";
 import { OnceWanted } from "../../ui/OnceWanted";
 import { whenSheetsSettled } from "../../ui/sheets";
 import { Timings, useTheme } from "../../ui/theme";
+import { useInFront } from "../../ui/useInFront";
 import { useChatControls } from "../chatControls";
 import { useSendGuard } from "../security/sendGuard";
 import { AttachMenu } from "./AttachMenu";
@@ -24,6 +25,7 @@ export function AttachButton({ alone, onSchedule }: AttachButtonProps) {
   const theme = useTheme();
   const controls = useChatControls();
   const guard = useSendGuard();
+  const isInFront = useInFront();
   const [isMenuOpen, setMenuOpen] = useState(false);
   const [sheet, setSheet] = useState<string | null>(null);
   const turning = useAnimatedStyle(() => ({
@@ -42,6 +44,7 @@ export function AttachButton({ alone, onSchedule }: AttachButtonProps) {
   };
   const start = async (entry: AttachEntry) => {
     await whenSheetsSettled(); // the guard asks in one
+    if (!isInFront()) return; // what opens now would seem to be for another chat
     if ("Sheet" in entry) {
       setSheet(entry.key);
       return;

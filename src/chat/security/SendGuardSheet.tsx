@@ -1,4 +1,5 @@
 import { router } from "expo-router";
+import { useIsFocused } from "expo-router/react-navigation";
 import { StyleSheet, View } from "react-native";
 import { db } from "../../db/connection";
 import { t } from "../../foundation/i18n";
@@ -17,6 +18,7 @@ import type { HeldSend } from "../chatControls";
 export function SendGuardSheet({ held }: { held: HeldSend | null }) {
   const theme = useTheme();
   const shown = useLastGiven(held);
+  const isPageInFront = useIsFocused();
   if (!shown) return null;
 
   const { userIds } = shown;
@@ -27,7 +29,8 @@ export function SendGuardSheet({ held }: { held: HeldSend | null }) {
     router.navigate({ pathname: "/security/[userId]", params: { userId: userIds[0] } });
   };
   return (
-    <BottomSheet visible={held !== null} onClose={() => held?.answer(false)} title={title}>
+    // Not above another chat. What is held, as a GIF that came late, waits until the person is back.
+    <BottomSheet visible={held !== null && isPageInFront} onClose={() => held?.answer(false)} title={title}>
       <View style={styles.body}>
         <View style={styles.lead}>
           <Icon name="warning" size={24} color={theme.warning} />
