@@ -73,6 +73,34 @@ test("a moment that its maker deletes also goes from the screen of somebody who 
   await expect.poll(() => ben.getByText("I quit my job").count()).toBe(0);
 });
 
+test("a reaction that comes just as the next moment does is taken for neither", async () => {
+  for (const [button, words] of [
+    ["Share a Moment", "I have a new job"],
+    ["Share a new Moment", "It is at sea"],
+  ]) {
+    await press(cleo, button);
+    await press(cleo, "Write something");
+    await cleo.getByLabel("Say something…").fill(words);
+    await press(cleo, "Share Moment");
+    await cleo.getByLabel("Say something…").waitFor({ state: "detached" });
+  }
+  await press(ben, "Cleo's Moment");
+  await ben.getByText("I have a new job").waitFor();
+  expect(await ben.evaluate(hitsAfterNext)).toEqual({ atOnce: false, later: true });
+});
+
+/** Whether a tap would react, once the next moment is there. In the page: it stays for five seconds only. */
+async function hitsAfterNext() {
+  const button = (name: string) => document.querySelector<HTMLElement>(`[aria-label="${name}"]`)!;
+  const { x, y, width, height } = button("React ❤️").getBoundingClientRect();
+  const isHit = () => button("React ❤️").contains(document.elementFromPoint(x + width / 2, y + height / 2));
+  button("Next").click();
+  await new Promise((drawn) => setTimeout(drawn));
+  const atOnce = isHit();
+  await new Promise((noticed) => setTimeout(noticed, 1500));
+  return { atOnce, later: isHit() };
+}
+
 /** Of the picture itself: 0 until it could be opened. */
 function widthOf(page: Page, name: string): Promise<number> {
   return page.getByRole("img", { name }).evaluate((picture) => (picture as HTMLImageElement).naturalWidth);

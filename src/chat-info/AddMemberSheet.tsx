@@ -7,6 +7,7 @@ import { Avatar } from "../ui/Avatar";
 import { Divider } from "../ui/controls/Divider";
 import { Toggle } from "../ui/controls/Toggle";
 import { BottomSheet, SheetRow, SheetScroll } from "../ui/Sheet";
+import { TapPause } from "../ui/TapPause";
 import { ThemedText } from "../ui/Text";
 import { Spacing } from "../ui/theme";
 import { useInfoPage } from "./infoPage";
@@ -67,6 +68,7 @@ export function AddMemberSheet() {
           style={styles.list}
         />
       </SheetScroll>
+      <TapPause order={candidates.map(({ id }) => id).join()} />
     </BottomSheet>
   );
 }

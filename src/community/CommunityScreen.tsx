@@ -18,6 +18,7 @@ import { RowCard, Section } from "../ui/controls/Section";
 import { Icon } from "../ui/Icon";
 import { Screen } from "../ui/Screen";
 import { BottomSheet, SheetRow } from "../ui/Sheet";
+import { TapPause } from "../ui/TapPause";
 import { ThemedText } from "../ui/Text";
 import { Spacing, useTheme } from "../ui/theme";
 import { toast } from "../ui/toast";
@@ -134,6 +135,7 @@ function AdminButtons({ id, meId, onAdded }: AdminButtonsProps) {
             onPress={() => void bringIn(group.id)}
           />
         ))}
+        <TapPause order={candidates.map((group) => group.id).join()} />
       </BottomSheet>
     </>
   );

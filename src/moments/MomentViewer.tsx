@@ -14,6 +14,7 @@ import { t } from "../foundation/i18n";
 import { EmojiPickerSheet } from "../ui/emoji/EmojiPickerSheet";
 import { useBottomSpace } from "../ui/layout";
 import { LightSystemBars } from "../ui/systemBars";
+import { TapPause } from "../ui/TapPause";
 import { ThemedText } from "../ui/Text";
 import { Spacing } from "../ui/theme";
 import { useBack } from "../ui/useBack";
@@ -100,7 +101,7 @@ export function MomentViewer() {
                     onPress={() => void actions.openViewers()}
                   />
                 ) : (
-                  <>
+                  <View style={styles.answers}>
                     <Reactions
                       value={live?.myReaction ?? null}
                       onReact={(emoji) => void actions.react(emoji)}
@@ -110,7 +111,8 @@ export function MomentViewer() {
                       name={user?.displayName.split(" ", 1)[0] ?? t("them")}
                       onPress={() => void actions.reply()}
                     />
-                  </>
+                    <TapPause order={current.id} />
+                  </View>
                 )}
               </View>
             </View>
@@ -186,6 +188,7 @@ const styles = StyleSheet.create({
     width: "100%",
   },
   foot: { gap: Spacing.three, pointerEvents: "box-none" },
+  answers: { gap: Spacing.three, pointerEvents: "box-none" },
   caption: {
     color: "#FFFFFF",
     fontSize: 17,

@@ -5,6 +5,7 @@ import { t } from "../foundation/i18n";
 import { unblock } from "../people/blocking";
 import { Avatar } from "../ui/Avatar";
 import { BottomSheet, SheetRow, SheetScroll } from "../ui/Sheet";
+import { TapPause } from "../ui/TapPause";
 import { ThemedText } from "../ui/Text";
 import { Fonts, Spacing, useTheme } from "../ui/theme";
 
@@ -35,15 +36,22 @@ function BlockedPeople() {
       </ThemedText>
     );
   }
-  return people.map((person) => (
-    <SheetRow
-      key={person.id}
-      icon={<Avatar id={person.id} name={person.displayName} size={32} avatarBlobId={person.avatarBlobId} />}
-      label={person.displayName}
-      trailing={<ThemedText style={[styles.unblock, { color: theme.accent }]}>{t("Unblock")}</ThemedText>}
-      onPress={() => void unblock(person)}
-    />
-  ));
+  return (
+    <>
+      {people.map((person) => (
+        <SheetRow
+          key={person.id}
+          icon={
+            <Avatar id={person.id} name={person.displayName} size={32} avatarBlobId={person.avatarBlobId} />
+          }
+          label={person.displayName}
+          trailing={<ThemedText style={[styles.unblock, { color: theme.accent }]}>{t("Unblock")}</ThemedText>}
+          onPress={() => void unblock(person)}
+        />
+      ))}
+      <TapPause order={people.map(({ id }) => id).join()} />
+    </>
+  );
 }
 
 const styles = StyleSheet.create({

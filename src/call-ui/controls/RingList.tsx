@@ -2,6 +2,7 @@ import { ScrollView, StyleSheet, Text, View } from "react-native";
 import { t } from "../../foundation/i18n";
 import { Icon } from "../../ui/Icon";
 import { PressableScale } from "../../ui/PressableScale";
+import { TapPause } from "../../ui/TapPause";
 import { Fonts, Radius, Spacing } from "../../ui/theme";
 
 export interface AbsentPerson {
@@ -43,6 +44,7 @@ export function RingList({ people, onRing }: RingListProps) {
         {people.map((person) => (
           <AbsentRow key={person.id} person={person} onRing={() => onRing([person.id])} />
         ))}
+        <TapPause order={people.map(({ id }) => id).join()} />
       </ScrollView>
     </View>
   );

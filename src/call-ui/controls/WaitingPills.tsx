@@ -4,6 +4,7 @@ import { t } from "../../foundation/i18n";
 import type { CallLinkWaiter } from "../../model/calls";
 import { Icon } from "../../ui/Icon";
 import { PressableScale } from "../../ui/PressableScale";
+import { TapPause } from "../../ui/TapPause";
 import { SidewaysContext } from "../frame/sideways";
 import { ActionWord, Pill, PillRow, PillText } from "./Pill";
 import type { LinkWaiting } from "./useLinkWaiting";
@@ -29,6 +30,7 @@ export function WaitingPills({ people, onDecide }: WaitingPillsProps) {
           <WaitingPill key={person.userId} person={person} onDecide={(admit) => onDecide(person, admit)} />
         ))}
       </PillRow>
+      <TapPause order={people.map(({ userId }) => userId).join()} />
     </ScrollView>
   );
 }

@@ -5,6 +5,7 @@ import { useCallback, useEffect, useMemo, useReducer, useState } from "react";
 import { StyleSheet, View } from "react-native";
 import { useAuthStore } from "../../auth/authStore";
 import { startCall } from "../../calls/callActions";
+import type { MyCallLink } from "../../calls/myCallLinks";
 import { listCallHistory, recentCallsKey } from "../../db/callQueries";
 import { db } from "../../db/connection";
 import { useDbQuery } from "../../db/liveQuery";
@@ -16,6 +17,7 @@ import { RowKeys, RowsEntry } from "../../platform/RowKeys";
 import { ILLUSTRATIONS } from "../../ui/art";
 import { EmptyState } from "../../ui/EmptyState";
 import { Screen } from "../../ui/Screen";
+import { TapPause } from "../../ui/TapPause";
 import { ThemedText } from "../../ui/Text";
 import { Spacing } from "../../ui/theme";
 import { toast } from "../../ui/toast";
@@ -31,6 +33,8 @@ export function CallsScreen() {
   const usersById = useUsersById();
   const history = useHistory();
   const items = useMemo(() => historyItems(history, meId), [history, meId]);
+  /** They come late, and push the calls down. */
+  const [links, setLinks] = useState<readonly MyCallLink[]>([]);
 
   const callBack = useCallback(
     ({ conversationId, conversationKind, memberIds, left, content }: CallEntry) => {
@@ -72,7 +76,7 @@ export function CallsScreen() {
               <ThemedText type="display" accessibilityRole="header" style={styles.title}>
                 {t("Calls")}
               </ThemedText>
-              <CallLinksSection />
+              <CallLinksSection links={links} setLinks={setLinks} />
               {items.length > 0 ? (
                 <RowsEntry />
               ) : (
@@ -85,6 +89,7 @@ export function CallsScreen() {
             </View>
           }
         />
+        <TapPause order={`${links.length} ${history.length} ${history[0]?.id}`} />
       </RowKeys>
     </Screen>
   );

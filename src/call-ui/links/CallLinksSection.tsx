@@ -1,5 +1,5 @@
 import { useFocusEffect } from "expo-router";
-import { useCallback, useState } from "react";
+import { type Dispatch, type SetStateAction, useCallback, useState } from "react";
 import { StyleSheet, View } from "react-native";
 import { joinLinkCall } from "../../calls/linkCalls";
 import { listMyCallLinks, type MyCallLink } from "../../calls/myCallLinks";
@@ -12,9 +12,13 @@ import { LinkActionsSheet } from "./LinkActionsSheet";
 import { LinkRow } from "./LinkRow";
 import { shareLink } from "./shareLink";
 
+interface CallLinksSectionProps {
+  links: readonly MyCallLink[];
+  setLinks: Dispatch<SetStateAction<readonly MyCallLink[]>>;
+}
+
 /** The call links that were made on this phone. */
-export function CallLinksSection() {
-  const [links, setLinks] = useState<readonly MyCallLink[]>([]);
+export function CallLinksSection({ links, setLinks }: CallLinksSectionProps) {
   const [isCreating, setCreating] = useState(false);
   const [chosen, setChosen] = useState<MyCallLink | null>(null);
   useFocusEffect(
@@ -29,7 +33,7 @@ export function CallLinksSection() {
       return () => {
         isOver = true;
       };
-    }, []),
+    }, [setLinks]),
   );
 
   const created = (link: MyCallLink) => {

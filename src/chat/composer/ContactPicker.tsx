@@ -9,6 +9,7 @@ import { KEPT_TAPS } from "../../platform/keptTaps";
 import { Avatar } from "../../ui/Avatar";
 import { PressableScale } from "../../ui/PressableScale";
 import { BottomSheet, SheetScroll } from "../../ui/Sheet";
+import { TapPause } from "../../ui/TapPause";
 import { ThemedText } from "../../ui/Text";
 import { Spacing } from "../../ui/theme";
 
@@ -58,6 +59,7 @@ function People({ meId, onPick }: PeopleProps) {
           style={styles.list}
         />
       </SheetScroll>
+      <TapPause order={users.map(({ id }) => id).join()} />
     </View>
   );
 }

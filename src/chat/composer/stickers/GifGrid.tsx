@@ -6,6 +6,7 @@ import { Picture } from "../../../platform/Picture";
 import { gifColumns, gifSource } from "../../../stickers/gifs";
 import { triggerHaptic } from "../../../ui/haptics";
 import { useSheetWidth } from "../../../ui/Sheet";
+import { TapPause } from "../../../ui/TapPause";
 import { Radius, Spacing, useTheme } from "../../../ui/theme";
 
 interface GifGridProps {
@@ -37,6 +38,7 @@ export function GifGrid({ gifs, viewHeight, scrolled, onPick }: GifGridProps) {
             ))}
         </View>
       ))}
+      <TapPause order={gifs[0]?.id ?? ""} />
     </View>
   );
 }

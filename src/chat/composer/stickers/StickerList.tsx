@@ -9,6 +9,7 @@ import { RowKeys, RowsEntry } from "../../../platform/RowKeys";
 import { type TrayRow, trayRows } from "../../../stickers/trayRows";
 import { STICKERS, type Sticker } from "../../../ui/art";
 import { SheetScroll, useSheetWidth } from "../../../ui/Sheet";
+import { TapPause } from "../../../ui/TapPause";
 import { ThemedText } from "../../../ui/Text";
 import { Spacing } from "../../../ui/theme";
 import { OwnStickerCell, PackStickerCell, TileCell } from "./StickerCells";
@@ -74,6 +75,7 @@ export function StickerList({ isLow, ...choices }: StickerListProps & TrayLook) 
             style={styles.fill}
           />
         </SheetScroll>
+        <TapPause order={[...favoriteStickers, ...myStickers.map(({ id }) => id)].join()} />
       </RowKeys>
     </View>
   );

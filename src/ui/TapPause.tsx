@@ -1,0 +1,20 @@
+import { useEffect, useState } from "react";
+import { StyleSheet, View } from "react-native";
+
+/** Sooner, nobody sees that something else has come under the finger. */
+const NOTICE_MS = 500;
+
+interface TapPauseProps {
+  /** What stands where. */
+  order: string;
+}
+
+/** The last thing in a view with rows of which one tap calls or lets in: when they move, it takes the taps for a moment. */
+export function TapPause({ order }: TapPauseProps) {
+  const [noticed, notice] = useState(order);
+  useEffect(() => {
+    const timer = setTimeout(notice, NOTICE_MS, order);
+    return () => clearTimeout(timer);
+  }, [order]);
+  return order !== noticed && <View style={StyleSheet.absoluteFill} />;
+}
