@@ -110,6 +110,23 @@ test("nobody who writes takes the place of a chat that is about to get something
   await ana.goBack();
 });
 
+test("what its writer takes back goes nowhere, though somebody is just about to forward it", async () => {
+  await chat(ana, "Ben").click();
+  await say(ana, "I like Cleo");
+  await ben.getByLabel("Message options: I like Cleo", { exact: true }).click();
+  await press(ben, "Forward");
+  await ana.getByLabel("Message options: I like Cleo", { exact: true }).click();
+  await press(ana, "Delete for everyone");
+  await press(ana, "Delete");
+  await ben.getByText("I like Cleo").waitFor({ state: "detached" });
+  await ben.getByRole("dialog").getByRole("button", { name: "Hike" }).click();
+  await ben.getByRole("dialog").waitFor({ state: "detached" });
+  await say(ben, "So do I");
+  await ana.getByText("So do I").waitFor();
+  expect(await ben.getByText("Forwarded").count()).toBe(0);
+  await ana.goBack();
+});
+
 test("no chat lies twice on the way back", async () => {
   await ben.goBack();
   await chat(ben, "Ana").dblclick();

@@ -1,3 +1,5 @@
+import { db } from "../../db/connection";
+import { getMessage } from "../../db/messageQueries";
 import { errorMessage } from "../../foundation/errorMessage";
 import { t } from "../../foundation/i18n";
 import { goToChat } from "../../links/goToChat";
@@ -43,5 +45,8 @@ export async function forwardTo(
 export function takeForwarded(panels: ChatControls["panels"]) {
   const rows = panels.getState().forwardRows ?? [];
   panels.setState({ forwardRows: null });
-  return rows.map(({ message }) => message).filter(isForwardable);
+  return rows
+    .map(({ message }) => message)
+    .filter(isForwardable)
+    .filter(({ id }) => getMessage(db, id)?.deletedAt === null); // its writer may have taken it back meanwhile
 }
