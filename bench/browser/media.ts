@@ -61,7 +61,8 @@ export async function phoneWithPhotos(stage: Stage, count: number) {
   const { friend, chatId } = await friendOnline(stage);
   await sendPhotos(friend, chatId, photos, count);
   await page.goto(service.url);
-  await page.getByText(`Photo ${count}`).first().waitFor();
+  // The last one comes first. What comes after a look at the chat is unread, and the chat would open there again.
+  await page.getByLabel(`${count} unread messages`).first().waitFor({ timeout: 120_000 });
   for (const name of ["Person 3", "Person 2"]) {
     await page.waitForTimeout(1500);
     await openChat(page, name);

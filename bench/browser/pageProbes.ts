@@ -45,8 +45,9 @@ export function msFromTapTo(text: string): Promise<number> {
 
 /** How long after the next event of that kind the page was first painted as wanted. */
 export function msFromNext(event: "pointerup" | "keydown", isThere: () => boolean): Promise<number> {
-  return new Promise((resolve) => {
-    const begin = ({ timeStamp }: Event) => void whenPainted(isThere).then((at) => resolve(at - timeStamp));
+  return new Promise((resolve, reject) => {
+    const begin = ({ timeStamp }: Event) =>
+      void whenPainted(isThere).then((at) => resolve(at - timeStamp), reject);
     window.addEventListener(event, begin, { capture: true, once: true });
   });
 }
@@ -106,10 +107,14 @@ export async function msToText(text: string): Promise<number> {
 
 const POINTS_PER_MS = 1.5;
 
+const LONGEST_WAIT_MS = 60_000;
+
 /** When the first such frame was. */
 async function whenPainted(isThere: () => boolean): Promise<number> {
-  do await nextFrame();
-  while (!isThere());
+  const endsAt = performance.now() + LONGEST_WAIT_MS;
+  do {
+    if ((await nextFrame()) > endsAt) throw new Error("The page doesn't come to look as it is waited for");
+  } while (!isThere());
   await painted();
   return performance.now();
 }
