@@ -106,7 +106,7 @@ export class CatchUp {
 
     if (wentBack.length > 0) noteLostScheduled(db);
     const wentBackIds = wentBack.map(({ id }) => id);
-    keepLostPlans(db, wentBackIds, account, (tx) => applySnapshot(tx, snapshot, account, hello?.sentAt), 0);
+    keepLostPlans(db, wentBackIds, account, (tx) => applySnapshot(tx, snapshot, account, hello?.sentAt));
     forgetGone();
     // The key backup has gone back as well: a new phone couldn't open what was sealed with the keys that it lost.
     if (wentBack.length > 0) markAllForBackup(db);

@@ -1,9 +1,11 @@
+import { eq } from "drizzle-orm";
 import { oneOf } from "../db/batches";
 import { chatRights } from "../db/chatRights";
 import { getConversation } from "../db/conversationQueries";
 import type { AppDatabase } from "../db/handle";
 import { planExpenses, planItems, plans } from "../db/schema/places";
 import { allows } from "../model/conversations";
+import type { PlansResponse } from "../model/plans";
 import type { SyncAccount } from "./account";
 import {
   beforeAll,
@@ -15,6 +17,7 @@ import {
   type TABLES,
 } from "./ownPlanEdits";
 import { payAgain } from "./planCurrencies";
+import { msOr } from "./times";
 
 type PlanTable = (typeof TABLES)[PlanSave];
 
@@ -24,16 +27,15 @@ export const FURTHEST_BACK_MS = 30 * 24 * 60 * 60 * 1000;
 /**
  * For chats that start afresh, since the service may have gone back to an older state. What this person has entered in
  * their plans, and the plans themselves, go there again where `write` finds them missing: else people owe what they have
- * paid. Nothing is ever said over what the service has.
- *
- * `newestAt`: when the newest entry was made that was here before, or 0 where the service has certainly gone back.
+ * paid. Nothing is ever said over what the service has. What is older than something that it has kept was not lost but
+ * deleted.
  */
 export function keepLostPlans(
   db: AppDatabase,
   conversationIds: string[],
   { meId, now }: Pick<SyncAccount, "meId" | "now">,
   write: (tx: AppDatabase) => void,
-  newestAt: number,
+  newestKeptAt = 0,
 ) {
   if (conversationIds.length === 0) return write(db);
   db.transaction((tx) => {
@@ -41,22 +43,13 @@ export function keepLostPlans(
     const known = tx.select().from(plans).where(isInChats(plans)).all();
     const paid = tx.select().from(planExpenses).where(isInChats(planExpenses)).all();
     const noted = tx.select().from(planItems).where(isInChats(planItems)).all();
-    const waiting = ownEdits(tx);
+    const beforeAt = beforeAll(tx); // what `write` queues goes first: it may be the plan of what was paid
     write(tx);
 
-    // Whatever is older than something that is still there was not lost but deleted. Plans say nothing of that: new ones
-    // come with the first word from the service.
-    const isStillThere = (save: PlanSave, { id, createdAt }: PlanRow) =>
-      createdAt <= newestAt && !waiting.has(id) && storedRow(tx, save, id)?.createdAt === createdAt;
-    const stillThere = [
-      ...paid.filter((expense) => isStillThere("expense.save", expense)),
-      ...noted.filter((item) => isStillThere("checklist.save", item)),
-    ];
-    const since = Math.max(now() - FURTHEST_BACK_MS, ...stillThere.map(({ createdAt }) => createdAt));
+    const since = Math.max(now() - FURTHEST_BACK_MS, newestKeptAt);
     const isLost = (save: PlanSave, { id, createdAt }: PlanRow) =>
       createdAt > since && !storedRow(tx, save, id);
 
-    const beforeAt = beforeAll(tx);
     for (const plan of known) {
       if (isLost("plan.save", plan) && mayPost(tx, plan.conversationId, meId)) {
         saveAgain(tx, "plan.save", plan, beforeAt);
@@ -76,6 +69,22 @@ export function keepLostPlans(
       }
     }
   });
+}
+
+/** When the newest expense or item of a chat was made, of those that came from the service. */
+export function newestTold(db: AppDatabase, conversationId: string): number {
+  const waiting = ownEdits(db);
+  const entries = [planExpenses, planItems].flatMap((table) => {
+    const { id, createdAt } = table;
+    return db.select({ id, createdAt }).from(table).where(eq(table.conversationId, conversationId)).all();
+  });
+  return Math.max(0, ...entries.filter(({ id }) => !waiting.has(id)).map(({ createdAt }) => createdAt));
+}
+
+/** Later ones may be what others have just told it again. They say nothing of what is older. */
+export function newestKept({ expenses, items }: PlansResponse, knownUntil: number): number {
+  const times = [...expenses, ...items].map(({ createdAt }) => msOr(createdAt));
+  return Math.max(0, ...times.filter((at) => at <= knownUntil));
 }
 
 /** All who follow a channel know its plans, and the service would take them from none. */

@@ -1,4 +1,4 @@
-import { and, eq, like, max } from "drizzle-orm";
+import { and, eq, like } from "drizzle-orm";
 import { oneOf } from "../db/batches";
 import type { AppDatabase, Transaction } from "../db/handle";
 import { planExpenses, planItems, plans } from "../db/schema/places";
@@ -19,37 +19,23 @@ import {
 } from "./applyPlans";
 import type { SyncContext } from "./dependencies";
 import { enqueueOp } from "./enqueueOp";
-import { keepLostPlans } from "./lostPlans";
+import { keepLostPlans, newestKept, newestTold } from "./lostPlans";
 import { forgetSentEdits, isUnchanged, noteOwnEdit, withOthersChanges } from "./ownPlanEdits";
 
 const OUTDATED = "outdatedPlans:";
 
 /**
- * Of a chat that starts afresh. In the database, since the app may end before it has what was missed. The value is for
- * `keepLostPlans`.
+ * Of a chat that starts afresh. In the database, since the app may end before it has what was missed. Where the service
+ * has certainly gone back, nothing was deleted meanwhile.
  */
 export function noteOutdatedPlans(db: AppDatabase, conversationId: string, wentBack: boolean) {
   forgetSentEdits(db, conversationId);
   const isOfChat = eq(plans.conversationId, conversationId);
   if (!db.select({ id: plans.id }).from(plans).where(isOfChat).get()) return;
-  const outdated = { key: OUTDATED + conversationId, value: "0" };
-  if (wentBack) {
-    db.insert(kv).values(outdated).onConflictDoUpdate({ target: kv.key, set: outdated }).run();
-    return;
-  }
-  const newest = [planExpenses, planItems].map((table) => {
-    const isOfChat = eq(table.conversationId, conversationId);
-    const entry = db
-      .select({ at: max(table.createdAt) })
-      .from(table)
-      .where(isOfChat)
-      .get();
-    return entry?.at ?? 0;
-  });
-  db.insert(kv)
-    .values({ ...outdated, value: String(Math.max(...newest)) })
-    .onConflictDoNothing()
-    .run();
+  const value = String(wentBack ? 0 : newestTold(db, conversationId));
+  const note = db.insert(kv).values({ key: OUTDATED + conversationId, value });
+  if (wentBack) note.onConflictDoUpdate({ target: kv.key, set: { value } }).run();
+  else note.onConflictDoNothing().run();
 }
 
 /** The plans of a chat, with their shared expenses and checklists. */
@@ -180,9 +166,9 @@ export class PlanOps {
         const stillWaiting = new Set(this.waitingOps(conversationId));
         if (changes === account.planChanges && waiting.every((id) => stillWaiting.has(id))) {
           const write = (tx: AppDatabase) => applyPlansResponse(tx, conversationId, answer);
-          const newestAt = this.newestBefore(conversationId);
-          if (newestAt === null) write(db);
-          else keepLostPlans(db, [conversationId], account, write, newestAt);
+          const knownUntil = this.outdatedSince(conversationId);
+          if (knownUntil === undefined) write(db);
+          else keepLostPlans(db, [conversationId], account, write, newestKept(answer, knownUntil));
           this.loaded.add(conversationId);
           this.forgetOutdated(conversationId);
           void queue.drain();
@@ -194,11 +180,11 @@ export class PlanOps {
     }
   }
 
-  /** The time of the newest entry when the chat started afresh. Null when its plans were brought up to date since. */
-  private newestBefore(conversationId: string): number | null {
+  /** When the newest entry was made that was known as the chat started afresh. */
+  private outdatedSince(conversationId: string): number | undefined {
     const isNote = eq(kv.key, OUTDATED + conversationId);
     const note = this.context.db.select({ value: kv.value }).from(kv).where(isNote).get();
-    return note ? Number(note.value) : null;
+    return note && Number(note.value);
   }
 
   private forgetOutdated(conversationId: string) {

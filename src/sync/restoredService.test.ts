@@ -157,6 +157,7 @@ test.each([
     for (const text of ["What", "has", "happened", "here?"]) write(cleo, text);
     cleo.app!.engine.savePlan({ ...plan, currency: "HUF" }, plan);
     pay(cleo, plan.id, "Bread");
+    pay(ana, plan.id, "Wine");
     await seconds(20);
   }
   for (const phone of [ana, ben, cleo]) await comeBack(phone);
@@ -164,7 +165,31 @@ test.each([
     const inPlan = eq(plans.id, planExpenses.planId);
     const paid = app!.db.select().from(planExpenses).innerJoin(plans, inPlan).all();
     const lines = paid.map((one) => `${one.plan_expenses.title} in ${one.plans.currency}`);
-    expect(lines.sort()).toEqual([...(goesOn ? ["Bread in HUF"] : []), "Dinner in EUR", "Taxi in EUR"]);
+    const since = goesOn ? ["Bread in HUF", "Wine in EUR"] : [];
+    expect(lines.sort()).toEqual(["Dinner in EUR", "Taxi in EUR", ...since].sort());
+  }
+});
+
+test("what everybody has paid counts again, though some tell it before others have asked", async () => {
+  const old = newPlan();
+  await seconds(20);
+  world.goBack();
+  const plan = newPlan();
+  await seconds(5);
+  pay(ana, plan.id, "Pizza");
+  pay(ben, plan.id, "Pasta");
+  pay(ben, old.id, "Tickets");
+  await seconds(5);
+  pay(ana, old.id, "Taxi");
+  await seconds(20);
+  // The first phone tells its part again while the others still wait for what the service has.
+  for (const delayMs of [0, 5000, 5000]) {
+    world.setting.host.controls.rule({ match: "GET /conversations/{id}/plans", delayMs });
+  }
+  await restore();
+  for (const { app } of world.phones) {
+    const titles = app!.db.select({ title: planExpenses.title }).from(planExpenses).all();
+    expect(titles.map(({ title }) => title).sort()).toEqual(["Pasta", "Pizza", "Taxi", "Tickets"]);
   }
 });
 
