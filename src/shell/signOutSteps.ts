@@ -13,7 +13,7 @@ import { pictureCache } from "../platform/pictureCache";
 import { stopEngine } from "../sync/connection";
 import { useDraftStore } from "../sync/drafts";
 import { usePresenceStore } from "../sync/presence";
-import { forgetForms } from "../ui/useKeptForm";
+import { forgetForms } from "../ui/keptForms";
 import { useMessageExtras } from "../voice/messageExtras";
 import { clearLocalData } from "./clearLocalData";
 

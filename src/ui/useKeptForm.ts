@@ -1,12 +1,6 @@
 import { useIsFocused } from "expo-router/react-navigation";
 import { useEffect, useEffectEvent, useRef, useState } from "react";
-
-const forms = new Map<string, unknown>();
-
-/** At sign-out. */
-export function forgetForms() {
-  forms.clear();
-}
+import { keptForms } from "./keptForms";
 
 /**
  * `useState` for what somebody fills in for a chat or a plan: closed by a tap beside it or a step back, the form opens
@@ -21,14 +15,14 @@ export function useKeptForm<Form>(
 ) {
   const key = `${name} ${id}`;
   const [first] = useState(empty);
-  const kept = () => (forms.get(key) as Form | undefined) ?? first;
+  const kept = () => (keptForms.get(key) as Form | undefined) ?? first;
   const [form, setForm] = useState(kept);
   const isSent = useRef(false);
   const keep = useEffectEvent(() => {
     if (isSent.current || !id) return;
     // Untouched, it begins anew: the days that it offers may be over by then.
-    if (form !== first && mayKeep(form)) forms.set(key, form);
-    else forms.delete(key);
+    if (form !== first && mayKeep(form)) keptForms.set(key, form);
+    else keptForms.delete(key);
   });
   // biome-ignore lint/correctness/useExhaustiveDependencies: whenever one of them changes
   useEffect(() => keep(), [key, form]);
@@ -42,7 +36,7 @@ export function useKeptForm<Form>(
   }, [isInFront]);
   const forget = () => {
     isSent.current = true;
-    forms.delete(key);
+    keptForms.delete(key);
   };
   return [form, setForm, forget] as const;
 }
