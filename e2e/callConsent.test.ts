@@ -22,6 +22,7 @@ interface Lines {
   microphoneId?: string;
   /** The room takes nothing more that this person sends. */
   isFull?: boolean;
+  refused: number;
   call?: CallState;
 }
 
@@ -119,6 +120,28 @@ test.each([0, 3000])(
   },
 );
 
+test("two gaps in the network leave on what was on, and off what was off", async () => {
+  await press(ana, "Video call");
+  await press(ben, "Accept call");
+  const picture = ben.getByLabel("Ana's video", { exact: true });
+  await picture.waitFor();
+  await press(ana, "Mute");
+  const lines = linesOf.get(ana)!;
+  lines.isFull = true;
+  loseRoom(lines);
+  await expect.poll(() => lines.refused).toBe(2);
+  lines.isFull = false;
+  loseRoom(lines);
+  await ana.getByText("Reconnecting…").waitFor({ state: "detached" });
+  await ana.locator("[aria-label=Camera][aria-pressed=true]").waitFor();
+  await picture.waitFor();
+  await ana.getByRole("button", { name: "Unmute" }).waitFor();
+  await ben.getByRole("img", { name: /Microphone off/ }).waitFor();
+  await pressInCall(ana, "End");
+  await seesChat(ana);
+  await expect.poll(() => ana.evaluate(isCapturing), { timeout: 5000 }).toBe(false);
+});
+
 test("whoever ends a call on the way back into its room is neither filmed nor heard after it", async () => {
   await press(ana, "Video call");
   await press(ben, "Accept call");
@@ -126,8 +149,7 @@ test("whoever ends a call on the way back into its room is neither filmed nor he
   const lines = linesOf.get(ana)!;
   const before = await ana.evaluate(() => captures.tracks.length);
   lines.isFull = true;
-  const message = { case: "leave", value: { action: LeaveRequest_Action.RECONNECT } } as const;
-  lines.room!.send(Buffer.from(new SignalResponse({ message }).toBinary()));
+  loseRoom(lines);
   await expect.poll(() => ana.evaluate(() => captures.tracks.length)).toBe(before + 2); // taken up anew
   await pressInCall(ana, "End");
   await seesChat(ana);
@@ -166,7 +188,7 @@ test("somebody without a camera takes part in a video call, also after a moment 
 async function newcomer(name: string, hasCamera = true): Promise<Page> {
   const phone = name.toLowerCase();
   const page = await app.openPhone(phone);
-  const lines: Lines = { entries: 0 };
+  const lines: Lines = { entries: 0, refused: 0 };
   linesOf.set(page, lines);
   await page.routeWebSocket(/./, (socket) => {
     const server = socket.connectToServer();
@@ -178,7 +200,7 @@ async function newcomer(name: string, hasCamera = true): Promise<Page> {
         const { message } = SignalResponse.fromBinary(data);
         if (message.case === "trackPublished") {
           lines.microphoneId ??= message.value.track?.sid;
-          if (lines.isFull) return;
+          if (lines.isFull) return void lines.refused++;
         }
         return socket.send(data);
       }
@@ -196,6 +218,12 @@ async function newcomer(name: string, hasCamera = true): Promise<Page> {
 
 function tellBoth(lie: Partial<CallState>) {
   for (const { service, call } of linesOf.values()) service!.send(JSON.stringify({ ...call, ...lie }));
+}
+
+/** As after a moment without a network: the way in is taken anew. */
+function loseRoom({ room }: Lines) {
+  const message = { case: "leave", value: { action: LeaveRequest_Action.RECONNECT } } as const;
+  room!.send(Buffer.from(new SignalResponse({ message }).toBinary()));
 }
 
 async function seesChat(page: Page) {

@@ -10,6 +10,7 @@ import { useEffect, useEffectEvent, useState } from "react";
 import { release } from "../camera";
 import { callSignals } from "../signals/callSignals";
 import { keepSwitchesOwn } from "./keepSwitchesOwn";
+import { keepThroughGaps } from "./keepThroughGaps";
 
 interface Entry {
   url: string;
@@ -65,6 +66,7 @@ export function useMediaRoom(
       }
       if (isOver) return;
       keepSwitchesOwn(room);
+      keepThroughGaps(room);
       onConnected(room);
       await room.localParticipant.setMicrophoneEnabled(true).catch(() => {
         if (!isOver) onError(room.state === "disconnected");
