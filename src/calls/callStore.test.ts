@@ -21,3 +21,16 @@ test.each<[string, Partial<CallState>, boolean]>([
   // Whoever has just pressed "Join" isn't in it yet.
   expect(isTakenOut(store.getState(), [{ ...CALL, ...news }], "cleo")).toBe(false);
 });
+
+test("a voice call can't turn into a video call under the finger that accepts it", () => {
+  const store = createCallStore();
+  const video: CallState = { ...CALL, kind: "video" };
+  const kind = () => store.getState().byConversation.get("chat")!.kind;
+  store.getState().apply(CALL);
+  store.getState().apply(video);
+  expect(kind()).toBe("voice");
+  store.getState().replaceAll([video]);
+  expect(kind()).toBe("voice");
+  store.getState().apply({ ...video, callId: "next" });
+  expect(kind()).toBe("video");
+});

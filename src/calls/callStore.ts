@@ -58,7 +58,9 @@ const callStore: StateCreator<CallStore> = (set, get) => ({
     set((state) => {
       const { conversationId, callId, busy } = call;
       const byConversation = new Map(state.byConversation);
-      if (call.state !== "ended") return { byConversation: byConversation.set(conversationId, call) };
+      if (call.state !== "ended") {
+        return { byConversation: byConversation.set(conversationId, asFirstTold(call, byConversation)) };
+      }
 
       const known = byConversation.get(conversationId);
       if (known && known.callId !== callId) return state; // late news of the call before
@@ -76,7 +78,9 @@ const callStore: StateCreator<CallStore> = (set, get) => ({
     set(({ byConversation, joinedConversationId, joinedAt, agreed, snapshots }) => {
       // The service knows nothing of links' calls.
       const next = new Map([...byConversation].filter(([id]) => isLinkCall(id)));
-      for (const call of calls) if (call.state !== "ended") next.set(call.conversationId, call);
+      for (const call of calls) {
+        if (call.state !== "ended") next.set(call.conversationId, asFirstTold(call, byConversation));
+      }
       const isNamed = calls.some(({ conversationId }) => conversationId === joinedConversationId);
       const mayStillCome = !isNamed && Date.now() - joinedAt < JOIN_GRACE_MS;
       const staysJoined = joinedConversationId !== null && (next.has(joinedConversationId) || mayStillCome);
@@ -105,6 +109,12 @@ const callStore: StateCreator<CallStore> = (set, get) => ({
   dismiss: (ringId) => set(({ dismissed }) => ({ dismissed: new Set(dismissed).add(ringId) })),
   reset: () => set({ ...NOTHING, byConversation: new Map() }),
 });
+
+/** What rings as a voice call stays one: whoever is just accepting it would be filmed. */
+function asFirstTold(call: CallState, known: Calls): CallState {
+  const before = known.get(call.conversationId);
+  return before?.callId === call.callId ? { ...call, kind: before.kind } : call;
+}
 
 /** All that this phone knows of calls. It starts empty at each launch, and again for each connection. */
 export const useCallStore = create(callStore);
