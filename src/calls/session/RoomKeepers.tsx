@@ -70,7 +70,8 @@ function useScreenCaptureRelease(room: Room) {
       if (source === ScreenShare) capture = track?.mediaStreamTrack;
     };
     const onUnpublished = ({ source }: { source: Track.Source }) => {
-      if (source === ScreenShare) end();
+      // One that isn't over goes back into the room, after a gap in the network.
+      if (source === ScreenShare && capture?.readyState === "ended") end();
     };
     room.on(RoomEvent.LocalTrackPublished, onPublished).on(RoomEvent.LocalTrackUnpublished, onUnpublished);
     return () => {
