@@ -22,6 +22,7 @@ let db: AppDatabase;
 let clock: TestClock;
 let isSealed: boolean;
 let account: string | null;
+let isSynced: boolean;
 /** What the service was asked, with the contents as sent. */
 let asked: unknown[];
 let beforeAnswer: (id: string) => void;
@@ -34,6 +35,7 @@ beforeEach(() => {
   clock = new TestClock();
   isSealed = true;
   account = "me";
+  isSynced = true;
   asked = [];
   beforeAnswer = () => {};
   whileSealing = () => {};
@@ -72,6 +74,7 @@ beforeEach(() => {
     api,
     meId: () => "me",
     signedInAs: () => account,
+    isSynced: () => isSynced,
   } as unknown as ScheduledServices;
   scheduled = createScheduled(services);
 });
@@ -154,9 +157,13 @@ test("a text that a restored service has lost stands in its chat as not sent", a
   addChat(db, CHAT, { kind: "group" });
   for (const id of ["kept", "lost"]) await scheduled.scheduleText({ ...TEXT, id, sendAt: new Date(SEND_AT) });
   scheduled.applyScheduled(db, viewOf("from another phone", CONTENT));
-  noteLostScheduled(db);
-  asked = [];
   listed = Promise.resolve([viewOf("kept", { sealed: CONTENT })]);
+  // A chat is looked at before the connection has told that the service went back.
+  isSynced = false;
+  await scheduled.refreshScheduled();
+  noteLostScheduled(db);
+  isSynced = true;
+  asked = [];
   await scheduled.resealScheduled();
   const unsent = { id: "lost", senderId: "me", content: CONTENT, status: "failed", seq: null };
   const found = () => [asked, stored().map(({ id }) => id), db.select().from(messages).all()];
@@ -164,6 +171,23 @@ test("a text that a restored service has lost stands in its chat as not sent", a
   listed = Promise.resolve([]); // sent, or cancelled elsewhere
   await scheduled.refreshScheduled();
   expect(found()).toMatchObject([[], [], [unsent]]);
+});
+
+test("a cancelled text is cancelled again where a restored service still has it, unless it was scheduled anew", async () => {
+  const schedule = () => scheduled.scheduleText({ ...TEXT, id: "one", sendAt: new Date(SEND_AT) });
+  listed = Promise.resolve([viewOf("one", { sealed: CONTENT })]);
+  await schedule();
+  await scheduled.cancelScheduled("one");
+  beforeAnswer = () => {
+    listed = Promise.resolve([]);
+  };
+  await scheduled.refreshScheduled();
+  expect(stored()).toEqual([]);
+
+  await schedule();
+  listed = Promise.resolve([viewOf("one", { sealed: CONTENT })]);
+  await scheduled.refreshScheduled();
+  expect(stored()).toHaveLength(1);
 });
 
 describe("sealed anew for who came later or has other keys", () => {

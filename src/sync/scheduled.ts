@@ -26,6 +26,8 @@ export interface ScheduledServices {
   meId(): string | null;
   /** Differs from sign-in to sign-in; null while nobody is signed in. */
   signedInAs(): string | null;
+  /** Its connection has told what happened meanwhile, also whether the service went back. */
+  isSynced(): boolean;
 }
 
 interface ScheduledText {
@@ -43,13 +45,15 @@ const LOOK_EVERY_MS = 60_000;
 const DUE_SOON_MS = 2 * LOOK_EVERY_MS;
 /** By chat and id: what was written on this phone. */
 const WRITTEN_HERE = "scheduled:";
+/** By id: what was cancelled on this phone. */
+const CANCELLED = "scheduledCancelled:";
 
 /**
  * Messages that the service sends at their time, whether this phone is on or not. They go to it directly, so these
  * functions fail without a connection and then change nothing. The app has one set of them; tests have one for each
  * phone they play.
  */
-export function createScheduled({ db, api, e2ee, clock, meId, signedInAs }: ScheduledServices) {
+export function createScheduled({ db, api, e2ee, clock, meId, signedInAs, isSynced }: ScheduledServices) {
   /** Counts what was stored here, so that a list asked for before is known as old. */
   let changes = 0;
 
@@ -62,6 +66,9 @@ export function createScheduled({ db, api, e2ee, clock, meId, signedInAs }: Sche
     const sealed = await e2ee.sealContent(conversationId, id, "text", content);
     const body = sealed ? sealedBody(sealed, content) : { content };
     keepWritten(db, { id, conversationId }, written); // the answer may get lost
+    db.delete(kv)
+      .where(eq(kv.key, CANCELLED + id))
+      .run();
     const request = api.conversations
       .schedule(conversationId, { id, replyToId, kind: "text", sendAt, ...body })
       .catch((error) => changeIfThere(error, id, sendAt, body));
@@ -99,7 +106,11 @@ export function createScheduled({ db, api, e2ee, clock, meId, signedInAs }: Sche
   }
 
   async function cancelScheduled(id: string) {
-    await storing(api.scheduled.cancel(id), () => remove(id));
+    await storing(api.scheduled.cancel(id), () => {
+      remove(id);
+      const note = { key: CANCELLED + id, value: "" };
+      db.insert(kv).values(note).onConflictDoNothing().run();
+    });
   }
 
   /** "sent", or another word when the service could not. */
@@ -120,10 +131,18 @@ export function createScheduled({ db, api, e2ee, clock, meId, signedInAs }: Sche
       const { scheduled } = await api.scheduled.list();
       if (asked !== signedInAs()) return;
       if (before !== changes) continue;
-      return db.transaction((tx) => {
+      db.transaction((tx) => {
+        // Of what isn't there, nobody knows yet whether the service has lost it.
+        if (!isSynced()) {
+          for (const view of scheduled) applyScheduled(tx, view);
+          return;
+        }
         if (areScheduledLost(tx)) keepUnsent(tx, scheduled, me);
         replaceScheduled(tx, scheduled);
       });
+      // A service that went back would still send these.
+      for (const { id } of cancelledAmong(db, scheduled)) await cancelScheduled(id);
+      return;
     }
   }
 
@@ -305,6 +324,13 @@ function writtenKey({ id, conversationId }: TextInChat) {
   return `${WRITTEN_HERE}${conversationId}:${id}`;
 }
 
+function cancelledAmong(db: AppDatabase, listed: ScheduledMessageView[]) {
+  const keys = listed.map(({ id }) => CANCELLED + id);
+  const notes = db.select({ key: kv.key }).from(kv).where(oneOf(kv.key, keys)).all();
+  const cancelled = new Set(notes.map(({ key }) => key));
+  return listed.filter(({ id }) => cancelled.has(CANCELLED + id));
+}
+
 function isGone(error: unknown): boolean {
   return error instanceof ApiError && error.status === 404;
 }
@@ -334,4 +360,5 @@ export const {
   ...{ db, api, e2ee: core, clock: systemClock },
   meId: () => maybeEngine()?.meId ?? null,
   signedInAs: getApiToken,
+  isSynced: () => maybeEngine()?.state === "synced",
 });

@@ -330,7 +330,7 @@ export class DeceivedLife {
     };
     const made = createScheduled({
       ...{ db: app.db, e2ee: app.core, clock: app.line.clock, api },
-      ...{ meId: () => userId, signedInAs: () => token },
+      ...{ meId: () => userId, signedInAs: () => token, isSynced: () => app.engine.state === "synced" },
     });
     made.watchScheduled();
     this.scheduled.set(app, made);
