@@ -5,7 +5,7 @@ import type { AppDatabase } from "../db/handle";
 import { openDatabase } from "../db/openDatabase";
 import { conversationMembers, conversations, messages, pins, reactions } from "../db/schema/chats";
 import { liveShares, planExpenses } from "../db/schema/places";
-import { scheduledMessages } from "../db/schema/queues";
+import { outbox, scheduledMessages } from "../db/schema/queues";
 import { api } from "../foundation/endpoints";
 import type { ConversationEvent } from "../model/events";
 import { uuidv7 } from "../model/ids";
@@ -83,6 +83,20 @@ describe("order", () => {
       oldestSeq: 8,
       lastMessageAt: NOON + 8 * 60_000,
     });
+  });
+
+  test("an own message whose number stands for something else was lost, and goes again", () => {
+    const [kept, lost] = [newMessage(8, uuidv7(), me), newMessage(9, uuidv7(), me)];
+    const sent = [kept, lost].flatMap((one) => (one.type === "message.new" ? one.message : []));
+    for (const { id, seq, content } of sent) {
+      const message = { id, conversationId: chat, senderId: me, seq, kind: "text" as const, content };
+      db.insert(messages)
+        .values({ ...message, clientTs: NOON, status: "sent" })
+        .run();
+    }
+    applyEventsPage(db, { conversationId: chat, events: [kept, newMessage(9)] }, account);
+    expect(db.select().from(outbox).all()).toMatchObject([{ payload: { id: sent[1]!.id } }]);
+    expect(account.hasQueued).toBe(true);
   });
 
   test("an event that can't be applied does not hold up those before it, and is not skipped", () => {

@@ -19,6 +19,7 @@ import { removeLiveShare } from "./applyLocations";
 import { addReactions, bumpConversationStats, upsertMessages } from "./applyMessages";
 import { applyPlanEvent } from "./applyPlans";
 import { clearOwn } from "./expiry";
+import { findReplaced } from "./lostMessages";
 import { writeNotice } from "./notices";
 import { msOr } from "./times";
 
@@ -78,6 +79,7 @@ function applyInOrder(db: AppDatabase, events: ConversationEvent[], account: Syn
 }
 
 function applyAll(db: AppDatabase, events: ConversationEvent[], account: SyncAccount) {
+  findReplaced(db, events, account);
   // Messages and their edits go first, all at once: whatever else the page says of one comes later in it.
   addMessages(db, ofType(events, "message.new"), account);
   applyEdits(db, ofType(events, "message.edited"), account);

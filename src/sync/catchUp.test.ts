@@ -256,6 +256,22 @@ describe("after a connection opens", () => {
     expect(transport.requests).toMatchObject([{ type: "message.send", id: message(1).id }]);
   });
 
+  test("an own message that the service lost goes again, also when this phone wrote the first that it has left", async () => {
+    let left = history();
+    const { transport, engine } = started({ fetchHistory: async () => ({ ...left, hasMore: false }) });
+    transport.receive(page([said(1, { senderId: ME }), said(2)]));
+    await settled();
+    transport.answer = () => ({ seq: 3, createdAt: AT });
+    const content = { type: "text", text: "Hello" };
+    const id = engine.sendMessage({ conversationId: CHAT, kind: "text", content });
+    await settled();
+    left = history(message(3, { id, senderId: ME, content }), message(4));
+    transport.receive(snapshot([view(4)]));
+    transport.receive(page([], { resync: true }));
+    await settled();
+    expect(transport.requests).toMatchObject([{ id }, { type: "message.send", id: message(1).id }]);
+  });
+
   test("an own message that the service lost goes again, also when others write while it is found out", async () => {
     const [third, fourth] = [message(3, { content: { type: "text", text: "New" } }), message(4)];
     const now = { ...history(third, fourth), hasMore: false };
@@ -496,7 +512,7 @@ test("a page of history undoes nothing that happened while it was on its way", a
   const late = { ...reaction, messageId: message(2).id };
   const common = { conversationId: CHAT, actorId: ANNA, createdAt: AT };
   const content = { type: "text", text: "edited" };
-  transport.receive({ type: "event", event: said(1) });
+  transport.receive({ type: "event", event: said(1, { senderId: ME }) });
   const loading = engine.loadOlderHistory(CHAT);
   const { messageId } = reaction;
   transport.receive({
@@ -508,10 +524,12 @@ test("a page of history undoes nothing that happened while it was on its way", a
   transport.receive({ type: "event", event: { ...common, seq: 5, type: "reaction.added", ...late } });
   const deleted = { type: "message.deleted", messageId: late.messageId, deletedAt: AT } as const;
   transport.receive({ type: "event", event: { ...common, seq: 6, ...deleted } });
-  arrive({ messages: [message(1)], reactions: [{ ...reaction, createdAt: AT }], hasMore: false });
+  const first = message(1, { senderId: ME });
+  arrive({ messages: [first], reactions: [{ ...reaction, createdAt: AT }], hasMore: false });
   await loading;
   expect(db.select().from(messages).get()?.content).toEqual(content);
   expect(db.select().from(reactions).all()).toEqual([]);
+  expect(transport.requests).toEqual([]);
 });
 
 test("keeps the service's time, less half the way of the answer", async () => {

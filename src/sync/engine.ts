@@ -1,6 +1,4 @@
-import { eq, sql } from "drizzle-orm";
 import { isDiskFull } from "../db/DatabaseError";
-import { conversations } from "../db/schema/chats";
 import type { OutboxOp } from "../db/schema/queues";
 import type { OpaqueContent } from "../model/content";
 import type { CallKind } from "../model/enumerations";
@@ -67,12 +65,7 @@ export class SyncEngine {
       serverNow: () => this.serverNow(),
       awaitsPicture: (messageId) => hasUploads(this.context.db, messageId),
       onSending: (messageId) => this.uploads.giveUpPicture(messageId),
-      onSent: (tx, chat, message) => {
-        // Its event may be long in coming, and the service could lose it until then.
-        const lastSeq = sql`max(${conversations.lastSeq}, ${message.seq})`;
-        tx.update(conversations).set({ lastSeq }).where(eq(conversations.id, chat)).run();
-        clearOwn(tx, chat, [message], this.account);
-      },
+      onSent: (tx, chat, message) => clearOwn(tx, chat, [message], this.account),
       onContentRefused: (messageId) => this.uploads.uploadAgain(messageId),
       onPlanRejected: (conversationId) => void this.plans.loadPlans(conversationId),
       isCatchingUp: () => this.state === "syncing",

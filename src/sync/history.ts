@@ -110,7 +110,7 @@ export class History {
       const current = pageAsOfNow(page, [...events, ...waitingReactions(tx, conversationId, account.meId)]);
       dropOutdatedReactions(tx, conversationId, current, chat.oldestSeq);
       findLost(tx, chat, page, account);
-      keepCorrections(tx, page.messages, account, () =>
+      keepCorrections(tx, current.messages, account, () =>
         applyHistoryPage(tx, conversationId, current, account),
       );
     });

@@ -1,11 +1,13 @@
 import { and, between, eq, gt, isNull, lt, ne, not } from "drizzle-orm";
 import { oneOf } from "../db/batches";
-import type { Transaction } from "../db/handle";
+import type { AppDatabase, Transaction } from "../db/handle";
+import { given, prepared } from "../db/prepared";
 import { type conversations, messages } from "../db/schema/chats";
 import type { HistoryPage } from "../foundation/endpoints";
+import type { ConversationEvent } from "../model/events";
 import type { SyncAccount } from "./account";
 import { FURTHEST_BACK_MS } from "./lostPlans";
-import { isMissed, missBefore } from "./missedHistory";
+import { missBefore, missedHistory } from "./missedHistory";
 import { sendAgain } from "./sendAgain";
 import { msOrNull } from "./times";
 
@@ -20,7 +22,8 @@ export function findLost(
   page: HistoryPage,
   account: SyncAccount,
 ) {
-  if (!isMissed(tx, chat.id)) return;
+  const missed = missedHistory(tx).find(({ conversationId }) => conversationId === chat.id);
+  if (!missed) return;
   const isOfChat = and(
     eq(messages.conversationId, chat.id),
     ne(messages.kind, "system"),
@@ -38,7 +41,7 @@ export function findLost(
   };
   const storedFirst = first && tx.select({ id, seq, serverTs }).from(messages).where(eq(id, first.id)).get();
   // Neither the last message by itself says anything, which the snapshot has just brought, nor one that came since.
-  const isFromBefore = page.messages.filter((message) => message.seq <= upToSeq).length > 1;
+  const isFromBefore = page.messages.length > 1 && first !== undefined && first.seq <= missed.downToSeq;
   const isFirstAsBefore = isFromBefore && storedFirst !== undefined && isInPlace(storedFirst);
   // The last page tells of all that is older, too. But what stood below a message that is still in its place was not
   // lost with a state of the service: it keeps nothing that old.
@@ -61,3 +64,25 @@ export function findLost(
     .where(and(isOfChat, lt(seq, fromSeq)));
   if (older.get()) missBefore(tx, chat.id, fromSeq);
 }
+
+/**
+ * An own message has its number once the service has answered, perhaps long before its event comes: one sent in the
+ * background, say. Where something else comes with that number, the service went back meanwhile and has lost it.
+ */
+export function findReplaced(db: AppDatabase, events: ConversationEvent[], account: SyncAccount) {
+  const [{ conversationId, seq: first }, { seq: last }] = [events[0]!, events.at(-1)!];
+  const arrived = new Set(events.flatMap((event) => (event.type === "message.new" ? event.message.id : [])));
+  const own = ownBetween(db).all({ conversationId, first, last, meId: account.meId });
+  const replaced = own.filter(({ id }) => !arrived.has(id)).map(({ id }) => id);
+  if (replaced.length > 0) db.transaction((tx) => sendAgain(tx, oneOf(messages.id, replaced), account));
+}
+
+const ownBetween = prepared((db) => {
+  const { id, conversationId, senderId, seq } = messages;
+  const isBetween = between(seq, given("first"), given("last"));
+  return db
+    .select({ id })
+    .from(messages)
+    .where(and(eq(conversationId, given("conversationId")), isBetween, eq(senderId, given("meId"))))
+    .prepare();
+});

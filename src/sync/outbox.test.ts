@@ -512,7 +512,7 @@ describe("refusals", () => {
   });
 });
 
-test("a disappearing message counts from the service's time", async () => {
+test("the answer to a message tells how far its chat has come, and from when it disappears", async () => {
   const now = clock.now();
   db.insert(conversations)
     .values({ id: "chat", kind: "direct", createdAt: 1, updatedAt: 1, expireSeconds: 300 })
@@ -524,4 +524,5 @@ test("a disappearing message counts from the service's time", async () => {
   answers.text = () => ({ seq: 4, createdAt: new Date(now + 10_000).toISOString() });
   await newOutbox().drain();
   expect(message("text")).toMatchObject({ status: "sent", seq: 4, expiresAt: now + 310_000 });
+  expect(db.select().from(conversations).get()).toMatchObject({ cursorSeq: 0, lastSeq: 4 });
 });

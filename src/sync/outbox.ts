@@ -235,8 +235,11 @@ class Road {
   private takeSent(tx: Transaction, row: OutboxRow, answer: { seq?: number; createdAt?: string }) {
     markSent(tx, row, answer, this.dependencies.clock.now());
     const { seq } = answer;
-    if (seq !== undefined)
-      this.dependencies.onSent(tx, row.conversationId, { id: String(row.payload.id), seq });
+    if (seq === undefined) return;
+    // Its event may be long in coming, and the service could lose it until then.
+    const lastSeq = sql`max(${conversations.lastSeq}, ${seq})`;
+    tx.update(conversations).set({ lastSeq }).where(eq(conversations.id, row.conversationId)).run();
+    this.dependencies.onSent(tx, row.conversationId, { id: String(row.payload.id), seq });
   }
 
   isQueued({ id }: OutboxRow): boolean {
