@@ -1,5 +1,6 @@
 import { eq } from "drizzle-orm";
 import { markAllForBackup } from "../crypto/keyBackup";
+import type { AppDatabase } from "../db/handle";
 import { given, prepared } from "../db/prepared";
 import { conversations } from "../db/schema/chats";
 import type { ConversationEvent } from "../model/events";
@@ -14,7 +15,7 @@ import type { SyncContext } from "./dependencies";
 import { watchMedia } from "./goneMedia";
 import type { History } from "./history";
 import { keepLostPlans } from "./lostPlans";
-import { noteLostScheduled } from "./lostScheduled";
+import { areScheduledLost, noteLostScheduled } from "./lostScheduled";
 import { noteUnread } from "./missedHistory";
 import type { PlanOps } from "./planOps";
 import { startAfresh } from "./startAfresh";
@@ -104,12 +105,10 @@ export class CatchUp {
       ({ id, lastSeq }) => (hello?.known.get(id) ?? 0) > lastSeq,
     );
 
-    if (wentBack.length > 0) noteLostScheduled(db);
+    if (wentBack.length > 0) noteLosses(db);
     const wentBackIds = wentBack.map(({ id }) => id);
     keepLostPlans(db, wentBackIds, account, (tx) => applySnapshot(tx, snapshot, account, hello?.sentAt));
     forgetGone();
-    // The key backup has gone back as well: a new phone couldn't open what was sealed with the keys that it lost.
-    if (wentBack.length > 0) markAllForBackup(db);
     for (const view of wentBack) this.startAfresh(view.id, view, true);
     if (hello?.known.size === 0) noteUnread(db, snapshot.conversations, account.meId);
     this.told = new Map(snapshot.conversations.map((view) => [view.id, view]));
@@ -121,6 +120,9 @@ export class CatchUp {
   async takePage(page: EventsPage) {
     const { conversationId, events } = page;
     if (page.resync) {
+      const { db } = this.context;
+      // Perhaps it went back, and others have written more since than it had lost.
+      if (!areScheduledLost(db)) noteLosses(db);
       this.startAfresh(conversationId, this.told.get(conversationId));
       return;
     }
@@ -269,6 +271,12 @@ export class CatchUp {
   private chat(conversationId: string) {
     return chatProgress(this.context.db).get({ conversationId });
   }
+}
+
+/** What a service that went back lacks besides messages. A new phone couldn't open what was sealed with lost keys. */
+function noteLosses(db: AppDatabase) {
+  noteLostScheduled(db);
+  markAllForBackup(db);
 }
 
 const chatProgress = prepared((db) =>

@@ -121,24 +121,33 @@ test.each([
   }
 });
 
-test("a restored service gets again what it lost of the key backup, and is asked for scheduled texts", async () => {
-  const entries = () => {
-    const all = world.setting.host.store.all<{ id: string }>(
-      "select user_id || id as id from backup_entries",
-    );
-    return all.map(({ id }) => id);
-  };
-  const id = write(ana, "Keep this");
-  await seconds(20);
-  world.goBack();
-  ana.app!.engine.toggleStar(id);
-  write(ana, "Bring cake");
-  await seconds(20);
-  const before = entries();
-  await restore();
-  expect(entries()).toEqual(expect.arrayContaining(before));
-  expect(areScheduledLost(ana.app!.db)).toBe(true);
-});
+test.each([
+  ["", false],
+  [", also from who was away while others wrote more than it had lost", true],
+])(
+  "a restored service gets again what it lost of the key backup%s, and is asked for scheduled texts",
+  async (_, isAway) => {
+    const entries = () => {
+      const all = world.setting.host.store.all<{ id: string }>(
+        "select user_id || id as id from backup_entries",
+      );
+      return all.map(({ id }) => id);
+    };
+    const id = write(ana, "Keep this");
+    await seconds(20);
+    world.goBack();
+    ana.app!.engine.toggleStar(id);
+    write(ana, "Bring cake");
+    await seconds(20);
+    const before = entries();
+    if (isAway) leave(ana);
+    await restore();
+    for (let count = 0; count < 3; count++) write(ben, "Which one?");
+    await comeBack(ana);
+    expect(entries()).toEqual(expect.arrayContaining(before));
+    expect(areScheduledLost(ana.app!.db)).toBe(true);
+  },
+);
 
 test.each([
   ["", false],
