@@ -1,4 +1,5 @@
 import { and, eq, sql } from "drizzle-orm";
+import type { OpenedContent } from "../crypto/opening";
 import { oneOf } from "../db/batches";
 import type { AppDatabase } from "../db/handle";
 import { prepared } from "../db/prepared";
@@ -48,11 +49,7 @@ export function applyEdits(db: AppDatabase, events: EditEvent[], account: SyncAc
     if (ownEdits.has(message.id)) {
       const [first, next] = waitingEdits(db, message.id);
       if (!first || !sameContent(first.payload.content, opened.content)) {
-        // Should the service refuse the own edit, this is what comes back.
-        const before = listEdits(db, message.id).at(-1);
-        if (!opened.undecryptable && !sameContent(before?.content, opened.content)) {
-          keepVersion(db, { ...opened, id: message.id, editedAt });
-        }
+        keepInReserve(db, message, opened, editedAt);
         continue;
       }
       // The service has the own edit already, only its answer is missing. What follows now is newer.
@@ -76,6 +73,18 @@ export function applyEdits(db: AppDatabase, events: EditEvent[], account: SyncAc
     return [id, undecryptable ? null : searchableText(kind, content)] as const;
   });
   ftsIndex(db, new Map(bodies));
+}
+
+/** Under an own edit that waits. Should the service refuse that one, this is what comes back. */
+export function keepInReserve(
+  db: AppDatabase,
+  { id, encrypted }: Pick<Message, "id" | "encrypted">,
+  opened: OpenedContent,
+  editedAt: number | null,
+) {
+  if (opened.undecryptable || (encrypted && !opened.encrypted)) return;
+  const before = listEdits(db, id).at(-1);
+  if (!sameContent(before?.content, opened.content)) keepVersion(db, { ...opened, id, editedAt });
 }
 
 export function applyDeletion(db: AppDatabase, event: DeletionEvent, account: SyncAccount) {

@@ -15,7 +15,7 @@ import { isWipedContent } from "../model/keys";
 import type { ServerFrame } from "../model/serverFrames";
 import { type MessageView, type ReactionView, SealedReactionView } from "../model/views";
 import type { SyncAccount } from "./account";
-import { applyHeldChange, editedPoll, messagesWithOwnEdit } from "./applyEdits";
+import { applyHeldChange, editedPoll, keepInReserve, messagesWithOwnEdit } from "./applyEdits";
 import { keepVersions, sameContent } from "./editHistory";
 import { enqueueOp } from "./enqueueOp";
 import { isReadable, isSentAnew, type MessageCopy, mergeMessage, wasOpened } from "./mergeMessage";
@@ -74,6 +74,9 @@ export function upsertMessages(db: AppDatabase, arrived: MessageView[], account:
     const stored = copies.get(id);
     const opened = stored && wasOpened(message, stored) ? stored : account.e2ee.openContent(db, message);
     const merged = mergeMessage(message, opened, stored, ownEdits.has(id), now);
+    if (stored && ownEdits.has(id) && merged.deletedAt === null && !isWipedContent(message.content)) {
+      keepInReserve(db, { id, encrypted: stored.encrypted }, opened, msOrNull(message.editedAt));
+    }
     const serverTs = merged.serverTs ?? now;
     if (stored && isSentAnew(merged, stored)) sentAnew.push(id);
     if (stored && isReadable(stored) && (merged.undecryptable || isOutdated(merged, stored))) {

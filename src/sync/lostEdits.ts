@@ -37,7 +37,9 @@ export function keepCorrections(
     const now = account.now();
     if (!sameContent(message.content, content)) {
       keepVersion(db, message); // it comes back when the service refuses
-      db.update(messages).set({ content, editedAt: now }).where(isMessage).run();
+      // Also where the phone's clock was put back.
+      const editedAt = Math.max(now, (message.editedAt ?? 0) + 1);
+      db.update(messages).set({ content, editedAt }).where(isMessage).run();
       ftsIndex(db, new Map([[id, searchableText(kind, content)]]));
     }
     db.delete(outbox).where(isEditOf(id)).run(); // since an earlier loss

@@ -9,6 +9,8 @@ import { uuidv7 } from "../model/ids";
 import { LIMITS } from "../model/limits";
 import type { MessageView } from "../model/views";
 import { applyEvent } from "./applyEvent";
+import { upsertMessage } from "./applyMessages";
+import { keepCorrections } from "./lostEdits";
 import { messageView } from "./testing/records";
 import { settled } from "./testing/TestClock";
 import { CHAT, ME, testEngine } from "./testing/testEngine";
@@ -93,16 +95,44 @@ test("an edit whose answer got lost gives way to a later one from another phone"
   expect(phone.queued()).toEqual([]);
 });
 
-test("a refused edit gives way to what another phone made of the message meanwhile", async () => {
+test.each<[string, (id: string, content: MessageView["content"]) => void]>([
+  [
+    "what another phone made of the message meanwhile",
+    (messageId, content) => {
+      const event = { conversationId: CHAT, seq: 1, actorId: ME, createdAt: AT, editedAt: AT, messageId };
+      applyEvent(phone.db, { ...event, type: "message.edited", content }, phone.engine.account);
+    },
+  ],
+  [
+    "the words to which a restored service went back",
+    (id, content) => {
+      const message = messageView({ id, conversationId: CHAT, senderId: ME, content });
+      upsertMessage(phone.db, message, phone.engine.account);
+    },
+  ],
+])("a refused edit gives way to %s", async (_, tell) => {
   const id = addMessage();
   phone.engine.editMessage(id, { type: "text", text: "here" });
-  const event = { conversationId: CHAT, seq: 1, actorId: ME, createdAt: AT, editedAt: AT, messageId: id };
   const content = { type: "text", text: "there" };
-  applyEvent(phone.db, { ...event, type: "message.edited", content }, phone.engine.account);
+  tell(id, content);
   phone.transport.answer = () => {
     throw new TransportError("forbidden", "Too late");
   };
   await connect();
+  expect(messageNow(id).content).toEqual(content);
+});
+
+test("a lost correction that waits to go again gives way to a newer one from another phone", async () => {
+  const { db, engine, clock, transport } = phone;
+  const id = addMessage({ content: { type: "text", text: "before" }, editedAt: clock.now() });
+  const told = messageView({ id, conversationId: CHAT, senderId: ME, content: HELLO });
+  keepCorrections(db, [told], engine.account, () => upsertMessage(db, told, engine.account));
+  expect(phone.queued()).toMatchObject([{ op: "message.edit", payload: { content: { text: "before" } } }]);
+  const editedAt = new Date(clock.now() + 1000).toISOString();
+  const content = { type: "text", text: "there" };
+  upsertMessage(db, { ...told, content, editedAt }, engine.account);
+  await connect();
+  expect(transport.requests).toEqual([]);
   expect(messageNow(id).content).toEqual(content);
 });
 
