@@ -21,6 +21,7 @@ import { applyMoment, applyMoments } from "./applyMoments";
 import { applyPlansResponse } from "./applyPlans";
 import { applySnapshot } from "./applySnapshot";
 import { applyBlocks } from "./applyUsers";
+import { missedHistory } from "./missedHistory";
 import { dropOutdatedReactions } from "./outdatedReactions";
 import { startAfresh } from "./startAfresh";
 import {
@@ -206,6 +207,35 @@ describe("a service that went back", () => {
     expect(shown[2]!.content.name).toBe("New");
   });
 
+  test("the history is looked through back to what was deleted here since that state", () => {
+    apply({ lastSeq: 400 });
+    const [deleted, last] = [3, 400].map((seq) =>
+      messageView({ conversationId: chat, seq, senderId: me, createdAt: isoAt(seq) }),
+    );
+    applyHistoryPage(db, chat, { messages: [deleted!, last!], reactions: [], hasMore: true }, account);
+    const event = {
+      conversationId: chat,
+      seq: 401,
+      actorId: me,
+      createdAt: isoAt(401),
+      deletedAt: isoAt(401),
+    };
+    applyEvent(db, { ...event, type: "message.deleted", messageId: deleted!.id }, account);
+    startAfresh(db, chat, view({ lastSeq: 400 }), account);
+    expect(missedHistory(db)).toEqual([{ conversationId: chat, downToSeq: 2 }]);
+  });
+
+  test("what was to disappear doesn't go again to stay, when the chat's timer is lost too", () => {
+    apply({ lastSeq: 5, expireSeconds: 3600 });
+    const own = { conversationId: chat, senderId: me, seq: 6, createdAt: isoAt(6), expiresAt: isoAt(66) };
+    const event = { conversationId: chat, seq: 6, actorId: me, createdAt: isoAt(6) };
+    applyEvent(db, { ...event, type: "message.new", message: messageView(own) }, account);
+    apply({ lastSeq: 5, expireSeconds: null });
+    startAfresh(db, chat, view({ lastSeq: 5 }), account);
+    expect(db.select().from(messages).all()).toMatchObject([{ status: "failed", seq: null }]);
+    expect(db.select().from(outbox).all()).toEqual([]);
+  });
+
   test("a resync keeps the marks and goes on from the newest event", () => {
     filled();
     db.run(sql`update conversations set last_seq = 50`);
@@ -241,11 +271,18 @@ describe("a service that went back", () => {
     expect(notices).toMatchObject([{ seq: 7, content: { event: "member.added", userId: eve } }]);
   });
 
-  test("an older state doesn't, since it also shows who has left", () => {
-    apply({ lastSeq: 9 });
-    const older = view({ lastSeq: 5, members: [me, ana, uuidv7()].map((userId) => memberView(userId)) });
+  test("an older state tells who is in the chat again after leaving", () => {
+    const eve = uuidv7();
+    apply({ lastSeq: 5, members: [me, ana, eve].map((userId) => memberView(userId)) });
+    const event = { conversationId: chat, seq: 6, actorId: ana, createdAt: isoAt(0), userId: eve };
+    applyEvent(db, { ...event, type: "member.left" }, account);
+    now += 1000;
+    const older = view({ lastSeq: 5, members: [me, ana, eve].map((userId) => memberView(userId)) });
+    applySnapshot(db, snapshotFor(me, { conversations: [older] }), account);
     startAfresh(db, chat, older, account);
-    expect([untoldReaders(db, chat, me).length, db.select().from(messages).all()]).toEqual([1, []]);
+    const notices = db.select().from(messages).all();
+    expect(notices).toMatchObject([{ content: { event: "member.added", userId: eve } }]);
+    expect(hasStrangersSince(db, chat, me, now - 1)).toBe(true);
   });
 });
 

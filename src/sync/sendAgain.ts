@@ -1,4 +1,4 @@
-import { and, eq, gt, inArray, isNull, notInArray, or, type SQL } from "drizzle-orm";
+import { and, eq, gt, inArray, isNull, notInArray, or, type SQL, sql } from "drizzle-orm";
 import type { Transaction } from "../db/handle";
 import { messages, reactions } from "../db/schema/chats";
 import { sealedReactions } from "../db/schema/encryption";
@@ -17,9 +17,12 @@ export function sendAgain(tx: Transaction, isLost: SQL | undefined, account: Syn
   const lostIds = tx.select({ id: messages.id }).from(messages).where(isLost);
   tx.delete(reactions).where(inArray(reactions.messageId, lostIds)).run();
   tx.delete(sealedReactions).where(inArray(sealedReactions.messageId, lostIds)).run();
+  // A timer that was set since is lost as well. What was to disappear doesn't go by itself to stay for good.
+  const wouldStay = sql`${messages.expiresAt} is not null and ${messages.conversationId} in (
+    select id from conversations where expire_seconds is null)`;
   const lost = tx
     .update(messages)
-    .set({ status: "pending", seq: null })
+    .set({ status: sql`iif(${wouldStay}, 'failed', 'pending')`, seq: null })
     .where(
       and(
         isLost,
@@ -37,6 +40,7 @@ export function sendAgain(tx: Transaction, isLost: SQL | undefined, account: Syn
   for (const message of lost) {
     // It goes as it reads now. By itself, an edit of what the service doesn't have would be refused and undone.
     tx.delete(outbox).where(isEditOf(message.id)).run();
+    if (message.status === "failed") continue;
     // The picture of a link came just before its text, so it is lost as well.
     const content = withoutPicture(message.content);
     if (needsNoFiles(message.content)) {

@@ -1,11 +1,11 @@
-import { and, eq, gt, sql } from "drizzle-orm";
+import { and, eq, gt, lte, max, min, ne, or, sql } from "drizzle-orm";
 import { noteMissedJoining, untoldReaders } from "../crypto/readers";
 import type { AppDatabase, Transaction } from "../db/handle";
 import { conversations, messages } from "../db/schema/chats";
 import type { ConversationView } from "../model/views";
 import type { SyncAccount } from "./account";
 import { lowerMarks } from "./applyConversations";
-import { noteMissed } from "./missedHistory";
+import { missBefore, noteMissed } from "./missedHistory";
 import { writeNotice } from "./notices";
 import { noteOutdatedPlans } from "./planOps";
 import { sendAgain } from "./sendAgain";
@@ -29,19 +29,20 @@ export function startAfresh(
     account.e2ee.retireOwnKeys(tx, conversationId);
     if (view && wentBack) takeBack(tx, view, account);
     noteMissed(tx, conversationId);
+    if (view && wentBack) missChanged(tx, view, account);
     noteOutdatedPlans(tx, conversationId, wentBack);
     tx.update(conversations)
       .set({ cursorSeq: sql`${conversations.lastSeq}`, oldestSeq: null, historyComplete: false })
       .where(eq(conversations.id, conversationId))
       .run();
     if (view) lowerMarks(tx, view, account);
-    if (!wentBack) tellOfNewcomers(tx, conversationId, account);
+    tellOfNewcomers(tx, conversationId, account);
   });
 }
 
 /**
  * The events that would have told who joined are gone. That is the service's word alone, so nothing from before goes to
- * these people. An older state also shows some who have left since.
+ * these people. In an older state, some are there again who had left or were removed: they read what is written now.
  */
 function tellOfNewcomers(tx: Transaction, conversationId: string, { meId, now }: SyncAccount) {
   const isChat = eq(conversations.id, conversationId);
@@ -53,6 +54,30 @@ function tellOfNewcomers(tx: Transaction, conversationId: string, { meId, now }:
     writeNotice(tx, event, now(), `sys-${conversationId}-${seq}-${userId}`);
     noteMissedJoining(tx, conversationId, userId);
   }
+}
+
+/**
+ * What the person here has deleted or corrected since that state stands there as it was, for whoever was away to read.
+ * Its page of history puts that right, however old the message is.
+ */
+function missChanged(tx: Transaction, { id, lastSeq }: ConversationView, { meId }: SyncAccount) {
+  // Notices can have outlived their events.
+  const isWritten = ne(messages.kind, "system");
+  const isThere = and(eq(messages.conversationId, id), lte(messages.seq, lastSeq), isWritten);
+  const last = tx
+    .select({ at: max(messages.serverTs) })
+    .from(messages)
+    .where(isThere)
+    .get();
+  const since = last?.at ?? 0;
+  const isOwn = and(eq(messages.senderId, meId), eq(messages.hiddenLocally, false));
+  const isChanged = or(gt(messages.deletedAt, since), gt(messages.editedAt, since));
+  const first = tx
+    .select({ seq: min(messages.seq) })
+    .from(messages)
+    .where(and(isThere, isOwn, isChanged))
+    .get();
+  if (first?.seq) missBefore(tx, id, first.seq);
 }
 
 /** The numbers after the service's last one will come again, for other events. */
