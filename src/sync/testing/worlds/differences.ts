@@ -1,4 +1,6 @@
+import { hasNewerReaders } from "../../../crypto/keyRights";
 import { getMessage, listMessages } from "../../../db/messageQueries";
+import { writtenAt } from "../../outboxChecks";
 import type { Deed, People } from "./People";
 import type { Phone } from "./Phone";
 import {
@@ -71,11 +73,15 @@ export function differences(world: World): string[] {
   // Corrections and deletions that the service forgot go again from the phone that made them. In a chat that somebody
   // left and is in again, that could show them old words.
   const hasReturned = "leave chat" in world.tally.counts;
-  const goesAgain = (id: string, { phone }: Deed) =>
-    !hasReturned &&
-    phone !== null &&
-    !forgotten.has(`change of ${id} on ${phone.name}`) &&
-    getMessage(phone.app!.db, id)?.hiddenLocally === false;
+  const goesAgain = (id: string, { phone }: Deed) => {
+    if (hasReturned || phone === null || forgotten.has(`change of ${id} on ${phone.name}`)) return false;
+    const { db } = phone.app!;
+    const message = getMessage(db, id);
+    if (!message || message.hiddenLocally) return false;
+    // Where the phone's clock was ahead as it met the others, they seem to have come later.
+    const { conversationId, serverTs } = message;
+    return !hasNewerReaders(db, conversationId, phone.userId, writtenAt(id, serverTs));
+  };
   found.push(...lostDeeds(people, truth, forgotten, restores, goesAgain));
   // What was lost and sent again comes after what was written meanwhile.
   return restores > 0 ? found : [...found, ...turnedRound(people, truth)];
