@@ -72,17 +72,19 @@ export function findLost(
 export function findReplaced(db: AppDatabase, events: ConversationEvent[], account: SyncAccount) {
   const [{ conversationId, seq: first }, { seq: last }] = [events[0]!, events.at(-1)!];
   const arrived = new Set(events.flatMap((event) => (event.type === "message.new" ? event.message.id : [])));
-  const own = ownBetween(db).all({ conversationId, first, last, meId: account.meId });
+  const since = account.now() - FURTHEST_BACK_MS;
+  const own = ownBetween(db).all({ conversationId, first, last, meId: account.meId, since });
   const replaced = own.filter(({ id }) => !arrived.has(id)).map(({ id }) => id);
   if (replaced.length > 0) db.transaction((tx) => sendAgain(tx, oneOf(messages.id, replaced), account));
 }
 
 const ownBetween = prepared((db) => {
-  const { id, conversationId, senderId, seq } = messages;
+  const { id, conversationId, senderId, seq, clientTs } = messages;
+  const isRecent = gt(clientTs, given("since"));
   const isBetween = between(seq, given("first"), given("last"));
   return db
     .select({ id })
     .from(messages)
-    .where(and(eq(conversationId, given("conversationId")), isBetween, eq(senderId, given("meId"))))
+    .where(and(eq(conversationId, given("conversationId")), isBetween, isRecent, eq(senderId, given("meId"))))
     .prepare();
 });

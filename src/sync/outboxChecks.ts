@@ -35,7 +35,6 @@ export function assertInTime(db: AppDatabase, row: OutboxRow, now: number) {
 /** As it would leave now: to whom, and in whose name. */
 export function assertMayLeave(db: AppDatabase, row: OutboxRow, sealed: ClientFrame, meId: string) {
   if (sealed.type !== "message.send" && sealed.type !== "message.edit") return;
-  if (isOvertaken(db, row)) throw new TransportError("forbidden", "Corrected anew on another phone");
   if (sealsForeignWords(db, row, sealed))
     throw new TransportError("forbidden", "Not known to be the person's own");
   if (hasStrangers(db, row, sealed, meId)) {
@@ -57,14 +56,6 @@ function rewordsTooLate(db: AppDatabase, { op, payload }: OutboxRow, now: number
   // Each edit that waits has left the version before it.
   const known = listEdits(db, messageId).at(-waitingEdits(db, messageId).length);
   return known !== undefined && known.content.question !== payload.content.question;
-}
-
-/** What the person wrote on another phone, while a correction from before waited to go again, is newer. */
-function isOvertaken(db: AppDatabase, { payload }: OutboxRow): boolean {
-  if (payload.wasLost !== true) return false;
-  const messageId = String(payload.messageId);
-  const message = db.select().from(messages).where(eq(messages.id, messageId)).get();
-  return (listEdits(db, messageId).at(-1)?.editedAt ?? 0) > (message?.editedAt ?? 0);
 }
 
 /**

@@ -79,8 +79,7 @@ export function differences(world: World): string[] {
     const message = getMessage(db, id);
     if (!message || message.hiddenLocally) return false;
     // Where the phone's clock was ahead as it met the others, they seem to have come later.
-    const { conversationId, serverTs } = message;
-    return !hasNewerReaders(db, conversationId, phone.userId, writtenAt(id, serverTs));
+    return !hasNewerReaders(db, message.conversationId, phone.userId, writtenAt(message));
   };
   found.push(...lostDeeds(people, truth, forgotten, restores, goesAgain));
   // What was lost and sent again comes after what was written meanwhile.
