@@ -51,7 +51,11 @@ export function applyEventsPage(db: AppDatabase, page: EventsPage, account: Sync
       break;
     }
   }
-  if (due.length > 0) applyInOrder(db, due, account);
+  if (due.length > 0) {
+    // What comes live follows this connection's own answers: there nothing can have been lost in between.
+    findReplaced(db, due, account);
+    applyInOrder(db, due, account);
+  }
   return { applied: due.length, gap };
 }
 
@@ -79,7 +83,6 @@ function applyInOrder(db: AppDatabase, events: ConversationEvent[], account: Syn
 }
 
 function applyAll(db: AppDatabase, events: ConversationEvent[], account: SyncAccount) {
-  findReplaced(db, events, account);
   // Messages and their edits go first, all at once: whatever else the page says of one comes later in it.
   addMessages(db, ofType(events, "message.new"), account);
   applyEdits(db, ofType(events, "message.edited"), account);
