@@ -16,7 +16,7 @@ import {
   settleOwnEdit,
   withOwnEdit,
 } from "./ownPlanEdits";
-import { giveUpCurrency, keepCurrencies } from "./planCurrencies";
+import { deleteMoved, giveUpCurrency, keepCurrencies } from "./planCurrencies";
 import { msOr, msOrNull } from "./times";
 
 export const PLAN_OPS: OutboxOp[] = [
@@ -63,11 +63,12 @@ export function applyPlanEvent(db: AppDatabase, event: PlanEvent, meId: string):
       giveUpOwnEdit(db, event.planId);
       removePlan(db, event.planId);
       return false;
-    case "expense.deleted":
+    case "expense.deleted": {
       giveUpOwnEdit(db, event.expenseId);
-      giveUpDeletion(db, event.expenseId);
+      const wasDeletedHere = giveUpDeletion(db, event.expenseId);
       removeExpense(db, event.expenseId);
-      return false;
+      return wasDeletedHere && by !== "me" && deleteMoved(db, event.expenseId);
+    }
     case "checklist.deleted":
       giveUpOwnEdit(db, event.itemId);
       removePlanItem(db, event.itemId);
@@ -84,11 +85,13 @@ function isBeingDeleted(db: AppDatabase, expenseId: string): boolean {
 }
 
 /** It has nothing left to do. Later it would take away the same payment, written down anew by somebody since. */
-function giveUpDeletion(db: AppDatabase, expenseId: string) {
+function giveUpDeletion(db: AppDatabase, expenseId: string): boolean {
   const isOfExpense = sql`${expenseId} in (${outbox.payload} ->> '$.expenseId', ${outbox.payload} ->> '$.id')`;
   const first = db.select().from(outbox).where(isOfExpense).orderBy(outbox.createdAt, sql`rowid`).get();
   // After a save that still waits, it is needed.
-  if (first?.op === "expense.delete") db.delete(outbox).where(eq(outbox.id, first.id)).run();
+  if (first?.op !== "expense.delete") return false;
+  db.delete(outbox).where(eq(outbox.id, first.id)).run();
+  return true;
 }
 
 export function applyPlan(db: AppDatabase, plan: PlanView) {

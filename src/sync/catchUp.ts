@@ -135,7 +135,9 @@ export class CatchUp {
     const chat = this.chat(conversationId);
     if (!chat) return;
     this.ack(conversationId, chat.cursorSeq);
-    if (hasGap || page.hasMore) this.fetchEvents(conversationId, chat.cursorSeq);
+    const isBehind = hasGap || page.hasMore;
+    this.plans.noteBehind(conversationId, isBehind);
+    if (isBehind) this.fetchEvents(conversationId, chat.cursorSeq);
   }
 
   takeEvent(event: ConversationEvent) {

@@ -52,14 +52,25 @@ function movePaid(db: AppDatabase, plan: Plan, loserId?: string): boolean {
   const paid = expenses.filter((expense) => isNews(expense) || expense.createdBy === loserId);
   const beforeAt = beforeAll(db);
   for (const expense of paid) {
-    const { id: expenseId, conversationId } = expense;
-    dropOwnEdit(db, "expense.save", expenseId);
+    takeBack(db, expense);
     payAgain(db, plan, expense, beforeAt);
-    // It may have arrived all the same, and would count twice.
-    const now = Date.now();
-    enqueueOp(db, { id: uuidv7(now), conversationId, op: "expense.delete", payload: { expenseId }, now });
   }
   return paid.length > 0;
+}
+
+/** Somebody else deleted it where it had stood, without knowing that it goes into a plan of its own. */
+export function deleteMoved(db: AppDatabase, expenseId: string): boolean {
+  const expenses = db.select().from(planExpenses).all();
+  const moved = expenses.find(({ id, planId }) => id === derivedId(LABEL, expenseId, planId));
+  if (moved) takeBack(db, moved);
+  return moved !== undefined;
+}
+
+/** It may have arrived all the same, and would count twice. */
+function takeBack(db: AppDatabase, { id: expenseId, conversationId }: Expense) {
+  dropOwnEdit(db, "expense.save", expenseId);
+  const now = Date.now();
+  enqueueOp(db, { id: uuidv7(now), conversationId, op: "expense.delete", payload: { expenseId }, now });
 }
 
 /** Something was paid in the plan, so the service takes no other currency any more that was chosen here. */

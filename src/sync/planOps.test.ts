@@ -365,6 +365,19 @@ test.each<[string, string, (phone: ReturnType<typeof sharedPlan>, pay: () => voi
   expect(changes.some((change) => "currency" in change && change.currency === currency)).toBe(false);
 });
 
+test("what was paid comes back in no plan of its own when others deleted it before they knew of that", async () => {
+  const { engine, db, transport, tell, say } = sharedPlan();
+  engine.saveExpense(TAXI);
+  tell({ type: "plan.saved", plan: { ...IN_FORINTS, ...made }, created: false });
+  say.expense({ ...TAXI, createdBy: ME }, ME); // it had arrived
+  tell({ type: "expense.deleted", expenseId: TAXI.id, planId: PLAN.id });
+  transport.become("open");
+  transport.receive({ type: "sync.done" });
+  await settled();
+  expect(transport.requests.filter(({ type }) => type === "expense.save")).toEqual([]);
+  expect(db.select().from(planExpenses).all()).toMatchObject([EXPENSE]);
+});
+
 test("a plan keeps the currency that the service has taken, also when a list alone has told so", async () => {
   const { engine, db, transport, say } = sharedPlan();
   transport.answer = () => {
@@ -469,6 +482,21 @@ test.each([
 });
 
 const DELETED = { type: "expense.deleted" as const, expenseId: EXPENSE.id, planId: PLAN.id };
+
+test("a correction waits until all missed events are here, since the last one may tell that it was deleted", async () => {
+  const { engine, transport } = sharedPlan();
+  await settled();
+  engine.saveExpense({ ...EXPENSE, title: "Supper" }, EXPENSE);
+  engine.saveExpense(TAXI);
+  transport.become("open");
+  transport.receive({ type: "events", conversationId: CHAT, events: [], hasMore: true });
+  transport.receive({ type: "sync.done" });
+  await settled();
+  const deletion = { ...DELETED, conversationId: CHAT, seq: 4, actorId: BEN, createdAt: at };
+  transport.receive({ type: "events", conversationId: CHAT, events: [deletion], hasMore: false });
+  await settled();
+  expect(transport.requests).toMatchObject([{ type: "expense.save", title: "Taxi" }]);
+});
 
 test.each<[string, string, (phone: ReturnType<typeof sharedPlan>, record: () => void) => unknown]>([
   [

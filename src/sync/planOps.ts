@@ -44,6 +44,8 @@ export class PlanOps {
   private readonly loaded = new Set<string>();
   /** The chats whose plans have changed without a word, and are asked for just now. */
   private readonly outdated = new Set<string>();
+  /** The chats of which more missed events are to come. */
+  private readonly behind = new Set<string>();
 
   constructor(private readonly context: SyncContext) {}
 
@@ -115,14 +117,23 @@ export class PlanOps {
     if (!this.loaded.has(conversationId)) await this.loadPlans(conversationId);
   }
 
-  /** Whether a save can go out: it names the whole record, so this phone must know what others have made of it. */
+  /**
+   * Whether a save can go out: it names the whole record, so this phone must know what others have made of it, and
+   * whether they have deleted it.
+   */
   maySave(conversationId: string): boolean {
-    return !this.outdated.has(conversationId);
+    return !this.outdated.has(conversationId) && !this.behind.has(conversationId);
+  }
+
+  noteBehind(conversationId: string, isBehind: boolean) {
+    if (isBehind) this.behind.add(conversationId);
+    else if (this.behind.delete(conversationId)) this.context.outbox.releasePlans(conversationId);
   }
 
   /** Events were missed that will not come again. */
   startAfresh(conversationId: string) {
     this.loaded.delete(conversationId);
+    this.behind.delete(conversationId);
     this.context.account.planChanges++;
     this.loadOutdated();
   }
