@@ -16,5 +16,6 @@ export function TapPause({ order }: TapPauseProps) {
     const timer = setTimeout(notice, NOTICE_MS, order);
     return () => clearTimeout(timer);
   }, [order]);
-  return order !== noticed && <View style={StyleSheet.absoluteFill} />;
+  // Phones make no view of one that draws nothing, and a tap would go through.
+  return order !== noticed && <View collapsable={false} style={StyleSheet.absoluteFill} />;
 }
