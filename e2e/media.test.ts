@@ -1,5 +1,6 @@
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { atRest } from "./testing/atRest";
 import { press, startGroup } from "./testing/pages";
 import { signIn, signInAgain } from "./testing/signIn";
 import { startApp } from "./testing/startApp";
@@ -57,6 +58,7 @@ test("the photos of a message are turned like pages, but not while one is looked
   const whole = await width();
   await photo.dblclick();
   await expect.poll(width).toBe(2.5 * whole);
+  await atRest(width); // only then the viewer knows
   await ben.keyboard.press("ArrowLeft");
   await photo.dblclick();
   await expect.poll(width).toBe(whole);
@@ -91,11 +93,13 @@ test("a video arrives without the place where it was filmed, and a photo with it
   const box = (kind: string, content: string) =>
     `\0\0\0${String.fromCharCode(8 + content.length)}${kind}${content}`;
   const film = box("ftyp", "isom") + box("mdat", "sights and sounds") + box("moov", box("udta", place));
-  const video = { name: "film.mp4", mimeType: "video/mp4", buffer: Buffer.from(film) };
-  await (await openGallery()).setFiles([await somePhoto(), video]);
+  const file = { name: "film.mp4", mimeType: "video/mp4", buffer: Buffer.from(film) };
+  await (await openGallery()).setFiles([await somePhoto(), file]);
   await press(ana, "Send 1 photo and 1 video");
 
-  await ben.getByRole("button", { name: "Video", exact: true }).last().click();
+  const video = ben.getByRole("button", { name: "Video", exact: true }).last();
+  await atRest(() => video.boundingBox()); // the photo beside it takes its place
+  await video.click();
   await expect.poll(() => everyFile(ben)).toContain("sights and sounds");
   expect(await everyFile(ben)).not.toContain(place);
   expect(uploads).toHaveLength(3);
