@@ -88,7 +88,10 @@ export function upsertMessages(db: AppDatabase, arrived: MessageView[], account:
       merged.content = editedPoll(db, poll, merged.content, msOr(message.editedAt, now));
     }
     merged.hiddenLocally ||= mark?.hidden ?? false;
-    if (merged.deletedAt !== null && !message.deletedAt && senderId === account.meId) cameBack.push(message);
+    // What only disappeared here may have done so early, by a clock that was ahead.
+    const wasDeleted =
+      merged.deletedAt !== null && merged.deletedAt < msOr(message.expiresAt ?? "", Infinity);
+    if (wasDeleted && !message.deletedAt && senderId === account.meId) cameBack.push(message);
     copies.set(id, merged); // should the page hold it twice
 
     if (opened.encrypted) {

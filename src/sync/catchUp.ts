@@ -1,6 +1,4 @@
 import { eq } from "drizzle-orm";
-import { markAllForBackup } from "../crypto/keyBackup";
-import type { AppDatabase } from "../db/handle";
 import { given, prepared } from "../db/prepared";
 import { conversations } from "../db/schema/chats";
 import type { ConversationEvent } from "../model/events";
@@ -14,8 +12,8 @@ import type { Timer } from "./clock";
 import type { SyncContext } from "./dependencies";
 import { watchMedia } from "./goneMedia";
 import type { History } from "./history";
+import { noteLosses } from "./lostMessages";
 import { keepLostPlans } from "./lostPlans";
-import { areScheduledLost, noteLostScheduled } from "./lostScheduled";
 import { noteUnread } from "./missedHistory";
 import type { PlanOps } from "./planOps";
 import { startAfresh } from "./startAfresh";
@@ -120,9 +118,6 @@ export class CatchUp {
   async takePage(page: EventsPage) {
     const { conversationId, events } = page;
     if (page.resync) {
-      const { db } = this.context;
-      // Perhaps it went back, and others have written more since than it had lost.
-      if (!areScheduledLost(db)) noteLosses(db);
       this.startAfresh(conversationId, this.told.get(conversationId));
       return;
     }
@@ -273,12 +268,6 @@ export class CatchUp {
   private chat(conversationId: string) {
     return chatProgress(this.context.db).get({ conversationId });
   }
-}
-
-/** What a service that went back lacks besides messages. A new phone couldn't open what was sealed with lost keys. */
-function noteLosses(db: AppDatabase) {
-  noteLostScheduled(db);
-  markAllForBackup(db);
 }
 
 const chatProgress = prepared((db) =>

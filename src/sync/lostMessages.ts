@@ -1,4 +1,5 @@
 import { and, between, eq, gt, isNull, lt, ne, not } from "drizzle-orm";
+import { markAllForBackup } from "../crypto/keyBackup";
 import { oneOf } from "../db/batches";
 import type { AppDatabase, Transaction } from "../db/handle";
 import { given, prepared } from "../db/prepared";
@@ -7,6 +8,7 @@ import type { HistoryPage } from "../foundation/endpoints";
 import type { ConversationEvent } from "../model/events";
 import type { SyncAccount } from "./account";
 import { FURTHEST_BACK_MS } from "./lostPlans";
+import { areScheduledLost, noteLostScheduled } from "./lostScheduled";
 import { missBefore, missedHistory } from "./missedHistory";
 import { sendAgain } from "./sendAgain";
 import { msOrNull } from "./times";
@@ -42,7 +44,8 @@ export function findLost(
   const storedFirst = first && tx.select({ id, seq, serverTs }).from(messages).where(eq(id, first.id)).get();
   // Neither the last message by itself says anything, which the snapshot has just brought, nor one that came since.
   const isFromBefore = page.messages.length > 1 && first !== undefined && first.seq <= missed.downToSeq;
-  const isFirstAsBefore = isFromBefore && storedFirst !== undefined && isInPlace(storedFirst);
+  const isFirstInPlace = storedFirst !== undefined && isInPlace(storedFirst);
+  const isFirstAsBefore = isFromBefore && isFirstInPlace;
   // The last page tells of all that is older, too. But what stood below a message that is still in its place was not
   // lost with a state of the service: it keeps nothing that old.
   const fromSeq = page.hasMore || isFirstAsBefore ? (first?.seq ?? 0) : 0;
@@ -51,7 +54,12 @@ export function findLost(
     .from(messages)
     .where(and(isOfChat, between(seq, fromSeq, upToSeq)))
     .all();
-  if (stored.some((message) => message.id === first?.id) && stored.every(isInPlace)) return;
+  const isAsBefore = stored.every(isInPlace);
+  // It went back, and others have written more since than it had lost. A chat also starts afresh where a phone was off
+  // for weeks: then nothing is lost.
+  if (!isAsBefore && !areScheduledLost(tx)) noteLosses(tx);
+  // Also one that has disappeared here: else the paging would go on until one hasn't.
+  if (isFirstInPlace && isAsBefore) return;
 
   const isThere = oneOf(id, [...there.keys()]);
   // A service that keeps nothing that old would get all that was ever written here, as if it were new.
@@ -65,25 +73,37 @@ export function findLost(
   if (older.get()) missBefore(tx, chat.id, fromSeq);
 }
 
+/** What a service that went back lacks besides messages. A new phone couldn't open what was sealed with lost keys. */
+export function noteLosses(db: AppDatabase) {
+  noteLostScheduled(db);
+  markAllForBackup(db);
+}
+
 /**
  * An own message has its number once the service has answered, perhaps long before its event comes: one sent in the
  * background, say. Where something else comes with that number, the service went back meanwhile and has lost it.
  */
 export function findReplaced(db: AppDatabase, events: ConversationEvent[], account: SyncAccount) {
   const [{ conversationId, seq: first }, { seq: last }] = [events[0]!, events.at(-1)!];
-  const arrived = new Set(events.flatMap((event) => (event.type === "message.new" ? event.message.id : [])));
+  const arrived = events.flatMap((event) => (event.type === "message.new" ? event.message : []));
   const since = account.now() - FURTHEST_BACK_MS;
   const own = ownBetween(db).all({ conversationId, first, last, meId: account.meId, since });
-  const replaced = own.filter(({ id }) => !arrived.has(id)).map(({ id }) => id);
+  // What came there at the same moment is this message, whatever its id says. It would go again without end.
+  const isHere = (message: (typeof own)[number]) =>
+    arrived.some(
+      ({ id, seq, createdAt }) =>
+        id === message.id || (seq === message.seq && msOrNull(createdAt) === message.serverTs),
+    );
+  const replaced = own.filter((message) => !isHere(message)).map(({ id }) => id);
   if (replaced.length > 0) db.transaction((tx) => sendAgain(tx, oneOf(messages.id, replaced), account));
 }
 
 const ownBetween = prepared((db) => {
-  const { id, conversationId, senderId, seq, clientTs } = messages;
+  const { id, conversationId, senderId, seq, serverTs, clientTs } = messages;
   const isRecent = gt(clientTs, given("since"));
   const isBetween = between(seq, given("first"), given("last"));
   return db
-    .select({ id })
+    .select({ id, seq, serverTs })
     .from(messages)
     .where(and(eq(conversationId, given("conversationId")), isBetween, isRecent, eq(senderId, given("meId"))))
     .prepare();

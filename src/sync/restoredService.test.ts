@@ -219,6 +219,32 @@ test("what was deleted while its writer was away stays so, though the events tha
   }
 });
 
+test("a phone that was off for long takes nothing for lost, nor from others what it hid by a wrong clock", async () => {
+  const { host, network } = world.setting;
+  const [chat] = world.chatsOf(ana) as [string];
+  write(ana, "Old");
+  await seconds(20);
+  world.ask(`PATCH /conversations/${chat}`, { expireSeconds: 24 * 60 * 60 }, ana.token);
+  await seconds(20);
+  for (const text of ["One", "Two", "Three"]) write(ana, text);
+  await seconds(20);
+  leave(ana);
+  ana.clockIsAheadBy = 48 * 60 * 60 * 1000;
+  await seconds(20);
+  expect(shownOn(ana)).toEqual(["Old (sent)"]);
+
+  host.controls.resync(chat);
+  host.controls.flags({ pageSize: 2 });
+  const pages: string[] = [];
+  network.onTraffic = (_, what) => {
+    if (/^GET .*messages/.test(what)) pages.push(what);
+  };
+  await comeBack(ana);
+  expect(pages).toHaveLength(1);
+  expect(shownOn(ben)).toEqual(["Three", "Two", "One", "Old"].map((text) => `${text} (sent)`));
+  expect(areScheduledLost(ana.app!.db)).toBe(false);
+});
+
 test("a photo that a restored service lost with its message is uploaded again", async () => {
   world.goBack();
   leave(ben);

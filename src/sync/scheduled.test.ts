@@ -11,6 +11,7 @@ import { ApiError } from "../foundation/api";
 import type { OpaqueContent } from "../model/content";
 import type { ScheduledMessageView } from "../model/scheduled";
 import { noteLostScheduled } from "./lostScheduled";
+import { noteMissed } from "./missedHistory";
 import { createScheduled, type ScheduledServices } from "./scheduled";
 import { TestClock } from "./testing/TestClock";
 
@@ -171,6 +172,21 @@ test("a text that a restored service has lost stands in its chat as not sent", a
   listed = Promise.resolve([]); // sent, or cancelled elsewhere
   await scheduled.refreshScheduled();
   expect(found()).toMatchObject([[], [], [unsent]]);
+});
+
+test("a text that was sent while the phone was off never stands as not sent, though its message is still to come", async () => {
+  addChat(db, CHAT, { kind: "group", lastSeq: 9, cursorSeq: 4 });
+  await scheduled.scheduleText({ ...TEXT, id: "sent", sendAt: new Date(SEND_AT) });
+  noteLostScheduled(db);
+  noteMissed(db, CHAT);
+  listed = Promise.resolve([]);
+  await scheduled.refreshScheduled();
+  expect(db.select().from(messages).all()).toEqual([]);
+  addMessage(db, "sent", 7, { conversationId: CHAT, status: "sent" });
+  db.update(conversations).set({ historyComplete: true }).run();
+  await scheduled.resealScheduled();
+  expect(db.select().from(messages).all()).toMatchObject([{ id: "sent", status: "sent" }]);
+  expect(stored()).toEqual([]);
 });
 
 test("a cancelled text is cancelled again where a restored service still has it, unless it was scheduled anew", async () => {

@@ -15,6 +15,7 @@ import type { ScheduledMessageView } from "../model/scheduled";
 import { type Clock, systemClock, type Timer } from "./clock";
 import { maybeEngine } from "./engineInUse";
 import { areScheduledLost, forgetLostScheduled } from "./lostScheduled";
+import { missedHistory } from "./missedHistory";
 import { msOr, msOrNull } from "./times";
 
 export interface ScheduledServices {
@@ -56,6 +57,8 @@ const CANCELLED = "scheduledCancelled:";
 export function createScheduled({ db, api, e2ee, clock, meId, signedInAs, isSynced }: ScheduledServices) {
   /** Counts what was stored here, so that a list asked for before is known as old. */
   let changes = 0;
+  /** The last list came too early to take anything away. */
+  let isListDue = false;
 
   async function scheduleText({ id = uuidv7(clock.now()), conversationId, ...wanted }: ScheduledText) {
     const { text, mentions, replyToId } = wanted;
@@ -132,8 +135,9 @@ export function createScheduled({ db, api, e2ee, clock, meId, signedInAs, isSync
       if (asked !== signedInAs()) return;
       if (before !== changes) continue;
       db.transaction((tx) => {
-        // Of what isn't there, nobody knows yet whether the service has lost it.
-        if (!isSynced()) {
+        // Of what isn't there, nobody knows yet whether the service has sent it or lost it.
+        isListDue = !isSynced() || missedHistory(tx).length > 0;
+        if (isListDue) {
           for (const view of scheduled) applyScheduled(tx, view);
           return;
         }
@@ -174,7 +178,7 @@ export function createScheduled({ db, api, e2ee, clock, meId, signedInAs, isSync
    * sealed: the service's list can hold anything, and this signs it in the person's name.
    */
   async function resealScheduled() {
-    if (areScheduledLost(db)) await refreshScheduled().catch(() => {}); // likewise
+    if (isSynced() && (isListDue || areScheduledLost(db))) await refreshScheduled().catch(() => {}); // likewise
     const waiting = db.select().from(scheduledMessages).where(isNull(scheduledMessages.failedAt)).all();
     for (const text of waiting) await resealText(text).catch(() => {}); // the next look tries again
   }
