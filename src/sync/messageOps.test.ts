@@ -110,9 +110,9 @@ test.each<[string, (id: string, content: MessageView["content"]) => void]>([
       upsertMessage(phone.db, message, phone.engine.account);
     },
   ],
-])("a refused edit gives way to %s", async (_, tell) => {
+])("refused edits give way to %s", async (_, tell) => {
   const id = addMessage();
-  phone.engine.editMessage(id, { type: "text", text: "here" });
+  for (const text of ["here", "or here"]) phone.engine.editMessage(id, { type: "text", text });
   const content = { type: "text", text: "there" };
   tell(id, content);
   phone.transport.answer = () => {

@@ -26,7 +26,7 @@ export function undoRefused(
       return false;
     }
     case "message.edit":
-      restoreRefusedEdit(tx, messageId);
+      restoreRefusedEdit(tx, messageId, payload.content);
       return isShown(tx, messageId);
     case "message.pin":
       if (payload.pinned === true) tx.delete(pins).where(eq(pins.messageId, messageId)).run();
