@@ -181,6 +181,21 @@ test("who leaves can't read on, and who comes can't read back", async () => {
   expect(stored(ben, after.id)?.undecryptable).toBe(true);
 });
 
+test("who starts over can read the answer to their first words", async () => {
+  await ana.send(chat);
+  await ana.send(chat); // the keys fetched for this one would do for half a minute
+  vi.advanceTimersByTime(1000);
+  service.accounts.set(ben.userId, { identityKey: null, devices: [] });
+  const anew = new TestPhone(service, { userId: ben.userId });
+  anew.addChat(chat, "group");
+  service.setPeople(chat, [ana.userId, ben.userId]);
+  await anew.send(chat);
+  await ana.sync();
+  const answer = await ana.send(chat);
+  await anew.sync();
+  expect(anew.receive(answer)).toEqual(HELLO);
+});
+
 test("somebody who leaves while the key goes out gets no message sealed with it", async () => {
   service.beforeRequest = (name) => {
     if (name === "keys.share") ana.core.retireOwnKeys(ana.db, chat);

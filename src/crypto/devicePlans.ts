@@ -143,9 +143,11 @@ export class DevicePlans {
   }
 }
 
-function isFresh(job: E2eeJob, conversationId: string, { at, basis, held }: DevicePlan): boolean {
-  const age = Date.now() - at;
-  return age >= 0 && age < PLAN_FRESH_MS && basis === basisOf(job, conversationId, held);
+function isFresh(job: E2eeJob, conversationId: string, plan: DevicePlan): boolean {
+  const age = Date.now() - plan.at;
+  if (age < 0 || age >= PLAN_FRESH_MS || plan.basis !== basisOf(job, conversationId, plan.held)) return false;
+  // Who shows new keys could never read what is sealed for the old ones.
+  return plan.keysSince === lastReplacement(job.db, plan.members);
 }
 
 /** What a plan rests on besides the service's answer: once it changes, the plan is wrong. */
