@@ -5,6 +5,7 @@ import { senderKeys } from "../db/schema/encryption";
 import { TransportError } from "../foundation/transportError";
 import type { OpaqueContent } from "../model/content";
 import { uuidv7, uuidv7Time } from "../model/ids";
+import { LIMITS } from "../model/limits";
 import type { MessageView } from "../model/views";
 import { replyId } from "../notifications/replyId";
 import type { SyncAccount } from "../sync/account";
@@ -473,6 +474,16 @@ test.each<[string, (engine: SyncEngine, forged: MessageView, real: MessageView) 
     async ({ account }, _forged, real) => {
       await ana.sync();
       applyEdit(ana.db, { ...editTo(real), editedAt: "2040-01-01T00:00:00.000Z" }, account);
+    },
+    LUNCH,
+  ],
+  [
+    "such an edit at no time",
+    async ({ account }, _forged, real) => {
+      await ana.sync();
+      await ana.core.refreshEncryptionState(real.conversationId); // she has known Ben's key since then
+      vi.advanceTimersByTime(LIMITS.POLL_EDIT_WINDOW_MS + 1000);
+      takePage(ana, [{ ...real, editedAt: "soon" }], { ...account, now: Date.now });
     },
     LUNCH,
   ],

@@ -37,7 +37,7 @@ export function mergeMessage(
   const arrived: MessageCopy = {
     ...opened,
     serverTs: msOr(server.createdAt, now),
-    editedAt: msOrNull(server.editedAt),
+    editedAt: server.editedAt ? msOr(server.editedAt, now) : null,
     deletedAt: server.deletedAt ? msOr(server.deletedAt, now) : null,
     // Nobody is told that a disappearing message was deleted, and a wiped one has nothing to show.
     hiddenLocally: isWiped || Boolean(server.deletedAt && server.expiresAt),
