@@ -73,8 +73,6 @@ export function noteMissedJoining(db: AppDatabase, conversationId: string, userI
 
 /** Whether the person here has read in the timeline that somebody joined. */
 export function isJoiningSeen(db: AppDatabase, conversationId: string, userId: string): boolean {
-  const stay = db.select().from(chatReaders).where(isPresent(conversationId, userId)).get();
-  if (typeof stay?.toldSince !== "number") return false;
   const isNotice = and(
     eq(messages.conversationId, conversationId),
     eq(messages.kind, "system"),

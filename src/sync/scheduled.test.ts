@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, test, vi } from "vitest";
 import { markNoticed } from "../crypto/identity";
 import { pinIdentity } from "../crypto/identityPins";
-import { noteJoining } from "../crypto/readers";
+import { noteJoining, noteMissedJoining } from "../crypto/readers";
 import type { AppDatabase } from "../db/handle";
 import { openDatabase } from "../db/openDatabase";
 import { conversations, messages } from "../db/schema/chats";
@@ -245,10 +245,12 @@ describe("sealed anew for who came later or has other keys", () => {
 
   test("once the person has read in the chat that they joined", async () => {
     join(7);
-    expect(await looks()).toEqual([]);
     noteJoining(db, CHAT, carla, false);
     expect(await looks()).toEqual([]);
     db.update(conversations).set({ myReadSeq: 7 }).run();
+    noteMissedJoining(db, CHAT, carla); // the service can say that the event is lost
+    expect(await looks()).toEqual([]);
+    noteJoining(db, CHAT, carla, false);
     expect(await looks()).toMatchObject(texts);
     expect(await looks()).toMatchObject(texts.slice(0, 1)); // the service didn't take that one
   });

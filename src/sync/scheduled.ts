@@ -174,8 +174,8 @@ export function createScheduled({ db, api, e2ee, clock, meId, signedInAs, isSync
   /**
    * Whoever came to the chat since a text was sealed, or has other keys now, could not read it once it is sent. It is
    * sealed anew for them when the person here has seen that, or when it is due: a key that is shown for a moment would
-   * read it days before it is sent. Nobody gets it whom only a list of members shows. Only what was written here is
-   * sealed: the service's list can hold anything, and this signs it in the person's name.
+   * read it days before it is sent. It is for nobody whose joining no event tells. Only what was written here is sealed:
+   * the service's list can hold anything, and this signs it in the person's name.
    */
   async function resealScheduled() {
     if (isSynced() && (isListDue || areScheduledLost(db))) await refreshScheduled().catch(() => {}); // likewise
@@ -206,11 +206,9 @@ export function createScheduled({ db, api, e2ee, clock, meId, signedInAs, isSync
   }
 
   function maySealAnew(conversationId: string, { sendAt, sealedAt }: WrittenText, me: string): boolean {
+    if (hasStrangersSince(db, conversationId, me, sealedAt)) return false;
     const isDue = Math.abs(sendAt - clock.now()) < DUE_SOON_MS;
-    return (
-      (isDue && !hasStrangersSince(db, conversationId, me, sealedAt)) ||
-      areNewerReadersSeen(db, conversationId, me, sealedAt)
-    );
+    return isDue || areNewerReadersSeen(db, conversationId, me, sealedAt);
   }
 
   /** Looks after them until the function that it answers is called. */
