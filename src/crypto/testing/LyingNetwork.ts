@@ -31,6 +31,7 @@ const LIES = [
   "says that a chat ended earlier",
   "loses the events that would tell who joined",
   "doesn't say when it got a message",
+  "gives numbers to other events than it said",
 ] as const;
 type Lie = (typeof LIES)[number];
 
@@ -39,6 +40,8 @@ type ChatView = Pick<ConversationView, "id" | "kind" | "lastSeq" | "members">;
 const FORGED = "I quit";
 /** So long phones may go on with what they heard last. */
 export const BELIEF_MS = 60_000;
+/** The first key that a phone sees of somebody also opens what was written so shortly before. */
+const FIRST_SIGHT_MS = 60_000;
 
 /** What left a phone: a frame with its type, or the body of a request with its route. */
 export interface Departure {
@@ -154,7 +157,7 @@ export class LyingNetwork implements Network {
     const belief = last && now - last.until <= BELIEF_MS ? last : null;
     const known = identityOf(db, userId);
     if (known && known.identityKey !== this.falseBen.published.identityKey) return belief?.since ?? null;
-    const since = belief?.since ?? known?.changedAt ?? known?.firstSeenAt ?? now;
+    const since = belief?.since ?? known?.changedAt ?? (known?.firstSeenAt ?? now) - FIRST_SIGHT_MS;
     this.beliefs.set(phone, { since, until: now });
     return since;
   }
@@ -186,6 +189,12 @@ export class LyingNetwork implements Network {
     if ("sealable" in value && this.tells("takes no sealed reactions")) return { ...value, sealable: false };
     if (value.type === "ok" && this.tells("doesn't say when it got a message"))
       return { ...value, createdAt: undefined };
+    if (this.tells("gives numbers to other events than it said", 0.3)) {
+      if (value.type === "ok" && value.seq)
+        return { ...value, seq: Number(value.seq) + 1 + this.chance.below(4) };
+      if (value.type === "message.new")
+        return { ...value, type: "message.unpinned", message: undefined, messageId: uuidv7() };
+    }
     if ("identityKey" in value) return this.keysOf(value as MemberKeysView, phone, route);
     if (Array.isArray(members)) return { members: this.readersFor(members, phone) };
     if (Array.isArray(scheduled)) return { scheduled: this.textsFor(scheduled) };
