@@ -19,7 +19,7 @@ import { removeLiveShare } from "./applyLocations";
 import { addReactions, bumpConversationStats, upsertMessages } from "./applyMessages";
 import { applyPlanEvent } from "./applyPlans";
 import { clearOwn } from "./expiry";
-import { findReplaced } from "./lostMessages";
+import { findReplaced } from "./lost/lostMessages";
 import { writeNotice } from "./notices";
 import { msOr } from "./times";
 

@@ -21,9 +21,9 @@ import { applyMoment, applyMoments } from "./applyMoments";
 import { applyPlansResponse } from "./applyPlans";
 import { applySnapshot } from "./applySnapshot";
 import { applyBlocks } from "./applyUsers";
-import { missedHistory } from "./missedHistory";
+import { missedHistory } from "./lost/missedHistory";
+import { startAfresh } from "./lost/startAfresh";
 import { dropOutdatedReactions } from "./outdatedReactions";
-import { startAfresh } from "./startAfresh";
 import {
   conversationView,
   isoAt,

@@ -12,11 +12,11 @@ import type { Timer } from "./clock";
 import type { SyncContext } from "./dependencies";
 import { watchMedia } from "./goneMedia";
 import type { History } from "./history";
-import { noteLosses } from "./lostMessages";
-import { keepLostPlans } from "./lostPlans";
-import { noteUnread } from "./missedHistory";
+import { noteLosses } from "./lost/lostMessages";
+import { keepLostPlans } from "./lost/lostPlans";
+import { noteUnread } from "./lost/missedHistory";
+import { startAfresh } from "./lost/startAfresh";
 import type { PlanOps } from "./planOps";
-import { startAfresh } from "./startAfresh";
 
 const RESYNC_DELAY_MS = 500;
 const ASK_AGAIN_MS = 10_000;

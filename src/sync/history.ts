@@ -10,9 +10,9 @@ import { applyHistoryPage } from "./applyMessages";
 import type { Timer } from "./clock";
 import type { SyncContext } from "./dependencies";
 import { watchMedia } from "./goneMedia";
-import { keepCorrections } from "./lostEdits";
-import { findLost } from "./lostMessages";
-import { forgetMissed, isMissed, missedHistory } from "./missedHistory";
+import { keepCorrections } from "./lost/lostEdits";
+import { findLost } from "./lost/lostMessages";
+import { forgetMissed, isMissed, missedHistory } from "./lost/missedHistory";
 import { dropOutdatedReactions } from "./outdatedReactions";
 import { pageAsOfNow } from "./pageAsOfNow";
 

@@ -10,7 +10,7 @@ import { LIMITS } from "../model/limits";
 import type { MessageView } from "../model/views";
 import { applyEvent } from "./applyEvent";
 import { upsertMessage } from "./applyMessages";
-import { keepCorrections } from "./lostEdits";
+import { keepCorrections } from "./lost/lostEdits";
 import { messageView } from "./testing/records";
 import { settled } from "./testing/TestClock";
 import { CHAT, ME, testEngine } from "./testing/testEngine";

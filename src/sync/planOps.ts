@@ -19,7 +19,7 @@ import {
 } from "./applyPlans";
 import type { SyncContext } from "./dependencies";
 import { enqueueOp } from "./enqueueOp";
-import { keepLostPlans, newestKept, newestTold } from "./lostPlans";
+import { keepLostPlans, newestKept, newestTold } from "./lost/lostPlans";
 import { forgetSentEdits, isUnchanged, noteOwnEdit, withOthersChanges } from "./ownPlanEdits";
 
 const OUTDATED = "outdatedPlans:";

@@ -10,8 +10,8 @@ import { addChat, addMember, addMessage } from "../db/testing/rows";
 import { ApiError } from "../foundation/api";
 import type { OpaqueContent } from "../model/content";
 import type { ScheduledMessageView } from "../model/scheduled";
-import { noteLostScheduled } from "./lostScheduled";
-import { noteMissed } from "./missedHistory";
+import { noteLostScheduled } from "./lost/lostScheduled";
+import { noteMissed } from "./lost/missedHistory";
 import { createScheduled, type ScheduledServices } from "./scheduled";
 import { TestClock } from "./testing/TestClock";
 

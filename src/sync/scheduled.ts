@@ -14,8 +14,8 @@ import { uuidv7 } from "../model/ids";
 import type { ScheduledMessageView } from "../model/scheduled";
 import { type Clock, systemClock, type Timer } from "./clock";
 import { maybeEngine } from "./engineInUse";
-import { areScheduledLost, forgetLostScheduled } from "./lostScheduled";
-import { missedHistory } from "./missedHistory";
+import { areScheduledLost, forgetLostScheduled } from "./lost/lostScheduled";
+import { missedHistory } from "./lost/missedHistory";
 import { msOr, msOrNull } from "./times";
 
 export interface ScheduledServices {

@@ -8,7 +8,7 @@ import { isViewOnce } from "../media-pipeline/viewOnce";
 import type { Timer } from "./clock";
 import type { SyncContext } from "./dependencies";
 import { enqueueSend, updateSend } from "./enqueueSend";
-import { queueLostFiles } from "./lostFiles";
+import { queueLostFiles } from "./lost/lostFiles";
 import { needsNoFiles, replaceAttachment, swapLocalFile, withoutPicture } from "./placeholders";
 import { type UploadedAttachment, uploadAttachment } from "./uploadAttachment";
 

@@ -2,7 +2,7 @@ import { eq, lt } from "drizzle-orm";
 import { getConversation } from "../../../db/conversationQueries";
 import { conversations, messages } from "../../../db/schema/chats";
 import { outbox, pendingUploads } from "../../../db/schema/queues";
-import { missedHistory } from "../../missedHistory";
+import { missedHistory } from "../../lost/missedHistory";
 import { NEVER_RETRY_AT } from "../../uploads";
 import type { App } from "./App";
 import { LONGEST_STALL_MS } from "./Fate";

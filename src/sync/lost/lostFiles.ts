@@ -1,12 +1,12 @@
 import { and, eq, ne, or, sql } from "drizzle-orm";
-import { oneOf } from "../db/batches";
-import { attachmentsOf, mediaOf } from "../db/contentMedia";
-import type { AppDatabase } from "../db/handle";
-import { messages } from "../db/schema/chats";
-import { moments } from "../db/schema/places";
-import { pendingUploads } from "../db/schema/queues";
-import { isViewOnce } from "../media-pipeline/viewOnce";
-import type { SyncContext } from "./dependencies";
+import { oneOf } from "../../db/batches";
+import { attachmentsOf, mediaOf } from "../../db/contentMedia";
+import type { AppDatabase } from "../../db/handle";
+import { messages } from "../../db/schema/chats";
+import { moments } from "../../db/schema/places";
+import { pendingUploads } from "../../db/schema/queues";
+import { isViewOnce } from "../../media-pipeline/viewOnce";
+import type { SyncContext } from "../dependencies";
 
 type Message = typeof messages.$inferSelect;
 

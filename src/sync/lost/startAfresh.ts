@@ -1,13 +1,13 @@
 import { and, eq, gt, lte, max, min, ne, or, sql } from "drizzle-orm";
-import { noteMissedJoining, untoldReaders } from "../crypto/readers";
-import type { AppDatabase, Transaction } from "../db/handle";
-import { conversations, messages } from "../db/schema/chats";
-import type { ConversationView } from "../model/views";
-import type { SyncAccount } from "./account";
-import { lowerMarks } from "./applyConversations";
+import { noteMissedJoining, untoldReaders } from "../../crypto/readers";
+import type { AppDatabase, Transaction } from "../../db/handle";
+import { conversations, messages } from "../../db/schema/chats";
+import type { ConversationView } from "../../model/views";
+import type { SyncAccount } from "../account";
+import { lowerMarks } from "../applyConversations";
+import { writeNotice } from "../notices";
+import { noteOutdatedPlans } from "../planOps";
 import { missBefore, noteMissed } from "./missedHistory";
-import { writeNotice } from "./notices";
-import { noteOutdatedPlans } from "./planOps";
 import { sendAgain } from "./sendAgain";
 
 /**

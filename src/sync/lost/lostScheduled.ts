@@ -1,6 +1,6 @@
 import { eq } from "drizzle-orm";
-import type { AppDatabase } from "../db/handle";
-import { kv } from "../db/schema/queues";
+import type { AppDatabase } from "../../db/handle";
+import { kv } from "../../db/schema/queues";
 
 // A service that went back to an older state lacks the texts that were given to it since, to be sent at their time. The
 // note stands in the database until its list of them is here, since the app may end before.

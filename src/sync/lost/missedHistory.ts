@@ -1,7 +1,7 @@
 import { sql } from "drizzle-orm";
-import type { AppDatabase } from "../db/handle";
-import { LIMITS } from "../model/limits";
-import type { ConversationView } from "../model/views";
+import type { AppDatabase } from "../../db/handle";
+import { LIMITS } from "../../model/limits";
+import type { ConversationView } from "../../model/views";
 
 // Messages that no event will bring: those that a chat missed before it started afresh, and the unread ones on a phone
 // that was just signed in. What is to be paged in stands in the database until it is here, since the app may end before.

@@ -1,17 +1,17 @@
 import { and, between, eq, gt, isNull, lt, ne, not } from "drizzle-orm";
-import { markAllForBackup } from "../crypto/keyBackup";
-import { oneOf } from "../db/batches";
-import type { AppDatabase, Transaction } from "../db/handle";
-import { given, prepared } from "../db/prepared";
-import { type conversations, messages } from "../db/schema/chats";
-import type { HistoryPage } from "../foundation/endpoints";
-import type { ConversationEvent } from "../model/events";
-import type { SyncAccount } from "./account";
+import { markAllForBackup } from "../../crypto/keyBackup";
+import { oneOf } from "../../db/batches";
+import type { AppDatabase, Transaction } from "../../db/handle";
+import { given, prepared } from "../../db/prepared";
+import { type conversations, messages } from "../../db/schema/chats";
+import type { HistoryPage } from "../../foundation/endpoints";
+import type { ConversationEvent } from "../../model/events";
+import type { SyncAccount } from "../account";
+import { msOrNull } from "../times";
 import { FURTHEST_BACK_MS } from "./lostPlans";
 import { areScheduledLost, noteLostScheduled } from "./lostScheduled";
 import { missBefore, missedHistory } from "./missedHistory";
 import { sendAgain } from "./sendAgain";
-import { msOrNull } from "./times";
 
 /**
  * Finds what the service has lost while a chat that started afresh is paged in: own messages that should stand on the

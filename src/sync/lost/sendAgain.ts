@@ -1,12 +1,12 @@
 import { and, eq, gt, inArray, isNull, notInArray, or, type SQL, sql } from "drizzle-orm";
-import type { Transaction } from "../db/handle";
-import { messages, reactions } from "../db/schema/chats";
-import { sealedReactions } from "../db/schema/encryption";
-import { outbox } from "../db/schema/queues";
-import type { SyncAccount } from "./account";
-import { isEditOf } from "./applyEdits";
-import { enqueueSend } from "./enqueueSend";
-import { needsNoFiles, withoutPicture } from "./placeholders";
+import type { Transaction } from "../../db/handle";
+import { messages, reactions } from "../../db/schema/chats";
+import { sealedReactions } from "../../db/schema/encryption";
+import { outbox } from "../../db/schema/queues";
+import type { SyncAccount } from "../account";
+import { isEditOf } from "../applyEdits";
+import { enqueueSend } from "../enqueueSend";
+import { needsNoFiles, withoutPicture } from "../placeholders";
 
 /**
  * Of these messages, which the service has lost, the person's own: who was away never got them. One that has come to

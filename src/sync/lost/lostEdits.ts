@@ -1,20 +1,20 @@
 import { and, eq, isNotNull, isNull } from "drizzle-orm";
-import { hasNewerReaders } from "../crypto/keyRights";
-import { isSealed } from "../crypto/sealedChats";
-import { oneOf } from "../db/batches";
-import type { AppDatabase } from "../db/handle";
-import { messages } from "../db/schema/chats";
-import { outbox } from "../db/schema/queues";
-import { ftsIndex, searchableText } from "../db/search";
-import { uuidv7 } from "../model/ids";
-import type { MessageView } from "../model/views";
-import type { SyncAccount } from "./account";
-import { isEditOf, messagesWithOwnEdit } from "./applyEdits";
-import { canStillEdit, keepVersion, sameContent } from "./editHistory";
-import { enqueueOp } from "./enqueueOp";
-import { isReadable } from "./mergeMessage";
-import { writtenAt } from "./outboxChecks";
-import { msOrNull } from "./times";
+import { hasNewerReaders } from "../../crypto/keyRights";
+import { isSealed } from "../../crypto/sealedChats";
+import { oneOf } from "../../db/batches";
+import type { AppDatabase } from "../../db/handle";
+import { messages } from "../../db/schema/chats";
+import { outbox } from "../../db/schema/queues";
+import { ftsIndex, searchableText } from "../../db/search";
+import { uuidv7 } from "../../model/ids";
+import type { MessageView } from "../../model/views";
+import type { SyncAccount } from "../account";
+import { isEditOf, messagesWithOwnEdit } from "../applyEdits";
+import { canStillEdit, keepVersion, sameContent } from "../editHistory";
+import { enqueueOp } from "../enqueueOp";
+import { isReadable } from "../mergeMessage";
+import { writtenAt } from "../outboxChecks";
+import { msOrNull } from "../times";
 
 type Message = typeof messages.$inferSelect;
 

@@ -1,12 +1,12 @@
 import { eq } from "drizzle-orm";
-import { oneOf } from "../db/batches";
-import { chatRights } from "../db/chatRights";
-import { getConversation } from "../db/conversationQueries";
-import type { AppDatabase } from "../db/handle";
-import { planExpenses, planItems, plans } from "../db/schema/places";
-import { allows } from "../model/conversations";
-import type { PlansResponse } from "../model/plans";
-import type { SyncAccount } from "./account";
+import { oneOf } from "../../db/batches";
+import { chatRights } from "../../db/chatRights";
+import { getConversation } from "../../db/conversationQueries";
+import type { AppDatabase } from "../../db/handle";
+import { planExpenses, planItems, plans } from "../../db/schema/places";
+import { allows } from "../../model/conversations";
+import type { PlansResponse } from "../../model/plans";
+import type { SyncAccount } from "../account";
 import {
   beforeAll,
   ownEdits,
@@ -15,9 +15,9 @@ import {
   saveAgain,
   storedRow,
   type TABLES,
-} from "./ownPlanEdits";
-import { payAgain } from "./planCurrencies";
-import { msOr } from "./times";
+} from "../ownPlanEdits";
+import { payAgain } from "../planCurrencies";
+import { msOr } from "../times";
 
 type PlanTable = (typeof TABLES)[PlanSave];
 
