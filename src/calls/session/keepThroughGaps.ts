@@ -1,7 +1,13 @@
-import { type LocalTrack, type LocalTrackPublication, ParticipantEvent, type Room } from "livekit-client";
+import {
+  type LocalTrack,
+  type LocalTrackPublication,
+  ParticipantEvent,
+  type Room,
+  type Track,
+} from "livekit-client";
 import { release } from "../camera";
 
-/** The library's own way to send something again; it hides that one. */
+/** The library's own ways to send something again, which it hides, and to turn it on or off. */
 interface Sender {
   publishOrRepublishTrack(
     track: LocalTrack,
@@ -9,6 +15,7 @@ interface Sender {
     isAgain?: boolean,
     ...more: unknown[]
   ): Promise<LocalTrackPublication>;
+  setTrackEnabled(source: Track.Source, isOn: boolean, ...more: unknown[]): Promise<unknown>;
 }
 
 /**
@@ -45,5 +52,13 @@ export function keepThroughGaps({ engine, localParticipant }: Room) {
       localParticipant.emit(ParticipantEvent.LocalTrackPublished, publication);
       return publication;
     }
+  };
+
+  // Until everything is sent again, the library turns nothing off, and never if some of it can't be sent: whoever had
+  // pressed "Mute" was still heard.
+  const turn = sender.setTrackEnabled.bind(localParticipant);
+  sender.setTrackEnabled = (source, isOn, ...more) => {
+    if (!isOn) void localParticipant.getTrackPublication(source)?.mute();
+    return turn(source, isOn, ...more);
   };
 }
