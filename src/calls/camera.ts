@@ -18,7 +18,9 @@ export function rememberFacing(track: LocalVideoTrack, facing: Facing) {
   facings.set(track, facing);
 }
 
+/** Not once its call is over: nothing would turn it off again. */
 export async function restartCamera(track: LocalVideoTrack, facing: Facing) {
+  if (track.isStopped) return;
   const before = track.mediaStreamTrack;
   await track.restartTrack({ facingMode: facing });
   if (track.mediaStreamTrack !== before) setTimeout(() => release(before), RELEASE_AFTER_MS);
