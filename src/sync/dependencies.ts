@@ -51,7 +51,9 @@ export interface SyncDependencies extends SyncCallbacks, UploadServices {
   fetchHistory(conversationId: string, beforeSeq: number | null, limit: number): Promise<HistoryPage>;
   fetchPlans(conversationId: string): Promise<PlansResponse>;
   /** The other road for a message that the socket keeps losing. */
-  restSend(message: SendMessageInput): Promise<Pick<MessageView, "seq" | "createdAt">>;
+  restSend(
+    message: SendMessageInput,
+  ): Promise<Pick<MessageView, "seq" | "createdAt"> & Partial<Pick<MessageView, "expiresAt">>>;
   /** Makes a frame ready to leave the phone. */
   seal(frame: ClientFrame): Promise<ClientFrame>;
   /** Drops the local copies of files whose message is gone. */

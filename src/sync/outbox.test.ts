@@ -526,3 +526,17 @@ test("the answer to a message tells how far its chat has come, and from when it 
   expect(message("text")).toMatchObject({ status: "sent", seq: 4, expiresAt: now + 310_000 });
   expect(db.select().from(conversations).get()).toMatchObject({ cursorSeq: 0, lastSeq: 4 });
 });
+
+test.each([
+  ["was changed", "2027-01-01T00:00:00.000Z"],
+  ["was turned off", null],
+])("a message from the background ends as its answer says, where the timer %s", async (_, expiresAt) => {
+  const chat = { id: "chat", kind: "direct" as const, createdAt: 1, updatedAt: 1, expireSeconds: 300 };
+  db.insert(conversations).values(chat).run();
+  write("text");
+  db.update(messages).set({ expiresAt: 300_000 }).run();
+  socket.state = "closed";
+  const restSend = async () => ({ seq: 4, createdAt: "", expiresAt });
+  await newOutbox({ restSend, appActive: () => false }).drain();
+  expect(message("text")).toMatchObject({ status: "sent", expiresAt: expiresAt && Date.parse(expiresAt) });
+});
