@@ -22,6 +22,7 @@ export type CallSignals = ReturnType<typeof createCallSignals>;
 
 const MOST_FLOATERS = 12;
 const FLOATS_MS = 2800;
+const KEY_COMES_MS = 3000;
 
 const known = new WeakMap<Room, CallSignals>();
 
@@ -57,6 +58,10 @@ export function createCallSignals(room: Room, encryptedOnly: boolean) {
     );
   };
 
+  const tellIfUp = () => {
+    if (isMineUp()) tellHand();
+  };
+
   const setHand = (userId: string, isUp: boolean) => {
     const { hands } = store.getState();
     if (hands.has(userId) === isUp) return;
@@ -88,9 +93,10 @@ export function createCallSignals(room: Room, encryptedOnly: boolean) {
 
   room
     .on(RoomEvent.DataReceived, receive)
-    // Newcomers don't know. Before they are active, nothing would reach them.
+    // Newcomers don't know. Before they are active, nothing would reach them, and their key may come a moment later.
     .on(RoomEvent.ParticipantActive, () => {
-      if (isMineUp()) tellHand();
+      tellIfUp();
+      setTimeout(tellIfUp, KEY_COMES_MS);
     })
     .on(RoomEvent.Reconnected, () => {
       if (isMineUp() || wasToldUp) tellHand();
