@@ -83,7 +83,7 @@ export function upsertMessages(db: AppDatabase, arrived: MessageView[], account:
       versions.push({ id, ...stored });
     }
     if (kind === "poll" && stored && message.editedAt && merged.deletedAt === null && !merged.undecryptable) {
-      // After each connect, a chat's last message comes as it reads now, before the edit itself.
+      // A page of history has it as it reads now. Its edit may never come as an event.
       const poll = { ...stored, id, serverTs, clientTs: serverTs };
       merged.content = editedPoll(db, poll, merged.content, msOr(message.editedAt, now));
     }
