@@ -18,6 +18,7 @@ import type { SyncAccount } from "./account";
 import { applyHeldChange, editedPoll, keepInReserve, messagesWithOwnEdit } from "./applyEdits";
 import { keepVersions, sameContent } from "./editHistory";
 import { enqueueOp } from "./enqueueOp";
+import { DISAPPEARED } from "./expiry";
 import { isReadable, isSentAnew, type MessageCopy, mergeMessage, wasOpened } from "./mergeMessage";
 import { msOr, msOrNull } from "./times";
 
@@ -46,7 +47,7 @@ export function upsertMessages(db: AppDatabase, arrived: MessageView[], account:
   if (uncleared.length === 0) return;
 
   const now = account.now();
-  const { copies, origins, kinds, disappearing } = copiesOf(db, uncleared);
+  const { copies, origins, kinds } = copiesOf(db, uncleared);
   // A message's id is no secret: nobody may put his own words in its place. Nor may the service make a photo that can be
   // seen once a lasting one.
   const shown = uncleared.filter((message) => {
@@ -88,8 +89,8 @@ export function upsertMessages(db: AppDatabase, arrived: MessageView[], account:
       merged.content = editedPoll(db, poll, merged.content, msOr(message.editedAt, now));
     }
     merged.hiddenLocally ||= mark?.hidden ?? false;
-    const isBack = merged.deletedAt !== null && !message.deletedAt;
-    if (isBack && senderId === account.meId && !disappearing.has(id)) cameBack.push(message);
+    const wasDeleted = merged.deletedAt !== null && merged.deletedAt !== DISAPPEARED;
+    if (wasDeleted && !message.deletedAt && senderId === account.meId) cameBack.push(message);
     copies.set(id, merged); // should the page hold it twice
 
     if (opened.encrypted) {
@@ -266,23 +267,17 @@ const chatsById = prepared((db) => {
     .prepare();
 });
 
-/**
- * With where each message is from, and the kinds with which they were sealed. Those with a timer may have disappeared
- * here too early: that must never count as a deletion for everybody.
- */
+/** With where each message is from, and the kinds with which they were sealed. */
 function copiesOf(db: AppDatabase, list: MessageView[]) {
   const copies = new Map<string, MessageCopy>();
   const origins = new Map<string, string>();
   const kinds = new Map<string, string>();
-  const disappearing = new Set<string>();
-  for (const stored of copiesById(db).all({ ids: idsOf(list) })) {
-    const { id, conversationId, senderId, kind, expiresAt, ...copy } = stored;
+  for (const { id, conversationId, senderId, kind, ...copy } of copiesById(db).all({ ids: idsOf(list) })) {
     copies.set(id, copy);
-    if (expiresAt !== null) disappearing.add(id);
     origins.set(id, originOf({ conversationId, senderId }));
     if (copy.encrypted && !copy.undecryptable) kinds.set(id, kind);
   }
-  return { copies, origins, kinds, disappearing };
+  return { copies, origins, kinds };
 }
 
 function originOf({ conversationId, senderId }: Pick<MessageView, "conversationId" | "senderId">): string {
@@ -291,11 +286,11 @@ function originOf({ conversationId, senderId }: Pick<MessageView, "conversationI
 
 const copiesById = prepared((db) => {
   const { id, conversationId, senderId, kind, content, editedAt, deletedAt } = messages;
-  const { encrypted, undecryptable, hiddenLocally, serverTs, expiresAt } = messages;
+  const { encrypted, undecryptable, hiddenLocally, serverTs } = messages;
   return db
     .select({
       ...{ id, conversationId, senderId, kind, content, editedAt, deletedAt },
-      ...{ encrypted, undecryptable, hiddenLocally, serverTs, expiresAt },
+      ...{ encrypted, undecryptable, hiddenLocally, serverTs },
     })
     .from(messages)
     .where(isOneOfGiven(id, "ids"))

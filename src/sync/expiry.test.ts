@@ -10,7 +10,7 @@ import { api } from "../foundation/endpoints";
 import { uuidv7 } from "../model/ids";
 import { createSyncAccount, type SyncAccount } from "./account";
 import { keepVersion } from "./editHistory";
-import { sweepExpiredLocally, takeCleared, wipeCleared } from "./expiry";
+import { DISAPPEARED, sweepExpiredLocally, takeCleared, wipeCleared } from "./expiry";
 import { TestClock } from "./testing/TestClock";
 import { testEngine } from "./testing/testEngine";
 
@@ -149,5 +149,5 @@ test("only sent messages expire", () => {
   expect(left()).toEqual({
     ...{ shown: rest, reactions: rest, sealedReactions: rest, versions: rest, found: rest },
   });
-  expect(db.select().from(messages).get()).toMatchObject({ content: {}, deletedAt: 100 });
+  expect(db.select().from(messages).get()).toMatchObject({ content: {}, deletedAt: DISAPPEARED });
 });

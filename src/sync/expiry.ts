@@ -13,6 +13,12 @@ import type { ClearedMessages, SyncAccount } from "./account";
 
 export const LOCAL_EXPIRY_TICK_MS = 10_000;
 
+/**
+ * Stands for the time of a deletion. A message may have disappeared here early, by a wrong clock or an old timer: that
+ * must never count as a deletion for everybody.
+ */
+export const DISAPPEARED = 0;
+
 const EMPTIED = { hiddenLocally: true, content: {}, transcript: null, editedAt: null };
 
 /** Messages up to this number are cleared. */
@@ -102,7 +108,7 @@ export function sweepExpiredLocally(
   db.transaction((tx) => {
     ftsIndex(tx, new Map(ids.map((id) => [id, null])));
     tx.update(messages)
-      .set({ ...EMPTIED, deletedAt: sql`coalesce(${messages.deletedAt}, ${now})` })
+      .set({ ...EMPTIED, deletedAt: sql`coalesce(${messages.deletedAt}, ${DISAPPEARED})` })
       .where(oneOf(messages.id, ids))
       .run();
     tx.delete(reactions).where(oneOf(reactions.messageId, ids)).run();

@@ -193,8 +193,11 @@ test("what left sealed gives way to no copy in the clear, however early that one
   expect(messageNow(id)).toMatchObject({ status: "sent", content });
 });
 
-test("an own message that arrives after it was deleted here is deleted again", async () => {
-  const id = addMessage();
+test.each([
+  ["", null],
+  [", also where it was to disappear", 8e12],
+])("an own message that arrives after it was deleted here is deleted again%s", async (_, expiresAt) => {
+  const id = addMessage({ expiresAt });
   phone.transport.answer = () => {
     throw new TransportError("not_found", "No such message");
   };
@@ -208,6 +211,14 @@ test("an own message that arrives after it was deleted here is deleted again", a
   await settled();
   expect(phone.transport.requests).toMatchObject([{ type: "message.delete", messageId: id }]);
   expect(messageNow(id).content).toEqual({});
+});
+
+test("what disappeared here by a timer that others had turned off is never deleted for them", () => {
+  const id = addMessage({ expiresAt: phone.clock.now() });
+  expect(phone.engine.sweepExpired()).toBe(1);
+  const kept = messageView({ id, conversationId: CHAT, senderId: ME });
+  for (let copies = 0; copies < 2; copies++) upsertMessage(phone.db, kept, phone.engine.account);
+  expect(phone.queued()).toEqual([]);
 });
 
 test.each([
