@@ -7,6 +7,7 @@ import { conversations, messages, reactions } from "../db/schema/chats";
 import { outbox } from "../db/schema/queues";
 import { ApiError } from "../foundation/api";
 import type { HistoryPage } from "../foundation/endpoints";
+import { TransportError } from "../foundation/transportError";
 import type { ConversationEvent } from "../model/events";
 import type { EventsPage } from "../model/serverFrames";
 import { ConversationView, type MessageView, Snapshot } from "../model/views";
@@ -546,6 +547,25 @@ test("a version that the service refuses hangs up first and then says so", () =>
   transport.close = () => steps.push("closed");
   transport.receive({ type: "error", code: "upgrade_required", message: "Too old" });
   expect(steps).toEqual(["closed", "Too old"]);
+});
+
+test("what a dead socket held as the phone was put away goes over REST", async () => {
+  const content = { type: "text", text: "On my way" };
+  const sent: unknown[] = [];
+  const restSend = async (message: { content: object }) => ({
+    seq: sent.push(message.content),
+    createdAt: AT,
+  });
+  const { engine, transport, queued } = started({ restSend, appActive: () => false });
+  let hangUp = () => {};
+  transport.request = () =>
+    new Promise((_, fail) => (hangUp = () => fail(new TransportError("closed", "Connection closed"))));
+  engine.sendMessage({ conversationId: CHAT, kind: "text", content });
+  await settled();
+  hangUp();
+  transport.become("closed");
+  await settled();
+  expect([sent, queued()]).toEqual([[content], []]);
 });
 
 test("events that the phone has applied long ago don't keep a newer copy out of the history", async () => {

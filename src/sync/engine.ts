@@ -279,6 +279,8 @@ export class SyncEngine {
     if (state !== "open") {
       this.catchUp.forgetQuestions();
       this.setState(state === "connecting" ? "connecting" : "offline");
+      // Nothing else may wake the phone before it is opened again, and a message can go over REST.
+      if (state === "closed" && !this.context.appActive()) void this.outbox.drain();
       return;
     }
     this.setState("syncing");
