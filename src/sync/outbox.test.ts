@@ -417,6 +417,20 @@ describe("refusals", () => {
       { isUndone: true, told: ["reaction.set"] },
     ],
     [
+      "a reaction that was taken back stands again",
+      "reaction.unset",
+      { messageId: "text", emoji: "🎉" },
+      forbidden,
+      { isUndone: true, told: [] },
+    ],
+    [
+      "a reaction on what the service doesn't have stays away",
+      "reaction.unset",
+      { messageId: "text", emoji: "🎉" },
+      notFound,
+      { isUndone: false, told: [] },
+    ],
+    [
       "a deleted message is back",
       "message.delete",
       { messageId: "text", content: { type: "text", text: "back" } },

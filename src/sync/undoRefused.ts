@@ -1,7 +1,7 @@
 import { and, eq, isNull, sql } from "drizzle-orm";
 import { undoReaction } from "../crypto/sealedReactions";
 import type { Transaction } from "../db/handle";
-import { messages, pins } from "../db/schema/chats";
+import { messages, pins, reactions } from "../db/schema/chats";
 import { outbox } from "../db/schema/queues";
 import { isEditOf } from "./applyEdits";
 import { restoreRefusedEdit } from "./restoreRefusedEdit";
@@ -10,7 +10,7 @@ import { undoDeletion } from "./undoDeletion";
 /** Takes back here what the service refused for good. True when the person should hear of it. */
 export function undoRefused(
   tx: Transaction,
-  { op, payload }: typeof outbox.$inferSelect,
+  { op, payload, createdAt }: typeof outbox.$inferSelect,
   meId: string,
   forbidden: boolean,
 ): boolean {
@@ -38,6 +38,13 @@ export function undoRefused(
     case "reaction.set":
       undoReaction(tx, messageId, meId, String(payload.emoji));
       return !dropRemoval(tx, messageId, String(payload.emoji)) && isShown(tx, messageId);
+    case "reaction.unset":
+      // Who has left the chat takes nothing back there.
+      if (forbidden && isShown(tx, messageId)) {
+        const reaction = { messageId, userId: meId, emoji: String(payload.emoji), createdAt };
+        tx.insert(reactions).values(reaction).onConflictDoNothing().run();
+      }
+      return false;
     default:
       return false;
   }
