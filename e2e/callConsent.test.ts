@@ -12,7 +12,13 @@ import { startApp } from "./testing/startApp";
 /** On the page: what was used, and how often. */
 declare const used: { camera: number; microphone: number };
 /** Whatever films or listens there. Cameras and the choice of a screen take until `pictures` are ready. */
-declare const captures: { tracks: MediaStreamTrack[]; pictures: Promise<void>; start(): void };
+declare const captures: {
+  tracks: MediaStreamTrack[];
+  pictures: Promise<void>;
+  start(): void;
+  /** By another app. */
+  isCameraTaken: boolean;
+};
 
 interface Lines {
   service?: WebSocketRoute;
@@ -23,6 +29,8 @@ interface Lines {
   /** The room takes nothing more that this person sends. */
   isFull?: boolean;
   refused: number;
+  /** What the room says of it meanwhile, while it takes its time. */
+  late?: (() => void)[];
   call?: CallState;
 }
 
@@ -142,6 +150,44 @@ test("two gaps in the network leave on what was on, and off what was off", async
   await expect.poll(() => ana.evaluate(isCapturing), { timeout: 5000 }).toBe(false);
 });
 
+test("on the way back into a slow room, and without the camera, who presses Mute is heard no more", async () => {
+  await press(ana, "Video call");
+  await press(ben, "Accept call");
+  const picture = ben.getByLabel("Ana's video", { exact: true });
+  await picture.waitFor();
+  await ana.evaluate(() => {
+    captures.isCameraTaken = true;
+  });
+  const lines = linesOf.get(ana)!;
+  const comeBack = async (...presses: string[]) => {
+    lines.late = [];
+    loseRoom(lines);
+    await expect.poll(() => lines.late!.length).toBe(1);
+    await ana.locator("[aria-label=Camera][aria-pressed=false]").waitFor();
+    for (const name of presses) await pressInCall(ana, name);
+    for (const say of lines.late) say();
+    lines.late = undefined;
+    await ana.getByText("Reconnecting…").waitFor({ state: "detached" });
+  };
+  const isMuted = async () => {
+    await ana.getByRole("button", { name: "Unmute" }).waitFor();
+    await ben.getByRole("img", { name: /Microphone off/ }).waitFor();
+    expect(await ana.evaluate(isHeard)).toBe(false);
+  };
+  await comeBack("Mute", "Unmute");
+  await pressInCall(ana, "Mute");
+  await isMuted();
+  await pressInCall(ana, "Unmute");
+  await ben.getByRole("img", { name: /Microphone off/ }).waitFor({ state: "detached" });
+  await comeBack("Mute");
+  await isMuted();
+  await pressInCall(ana, "End");
+  await seesChat(ana);
+  await ana.evaluate(() => {
+    captures.isCameraTaken = false;
+  });
+});
+
 test("whoever ends a call on the way back into its room is neither filmed nor heard after it", async () => {
   await press(ana, "Video call");
   await press(ben, "Accept call");
@@ -166,6 +212,8 @@ test("who is called before having keys can stop being seen and heard, though the
   await press(dora, "Accept call");
   const picture = ana.getByLabel("Dora's video", { exact: true });
   await picture.waitFor();
+  const cameras = dora.getByRole("button", { name: "Camera", exact: true });
+  await expect.poll(() => cameras.count()).toBe(2); // the call's own, and the one over it
   await press(dora, "Camera");
   await picture.waitFor({ state: "detached" });
   await press(dora, "End");
@@ -201,6 +249,7 @@ async function newcomer(name: string, hasCamera = true): Promise<Page> {
         if (message.case === "trackPublished") {
           lines.microphoneId ??= message.value.track?.sid;
           if (lines.isFull) return void lines.refused++;
+          if (lines.late) return void lines.late.push(() => socket.send(data));
         }
         return socket.send(data);
       }
@@ -235,9 +284,15 @@ function isCapturing() {
   return captures.tracks.some(({ readyState }) => readyState === "live");
 }
 
+function isHeard() {
+  return captures.tracks.some(({ kind, readyState, enabled }) => {
+    return kind === "audio" && readyState === "live" && enabled;
+  });
+}
+
 function watchMedia(hasCamera: boolean) {
   const counts = { camera: 0, microphone: 0 };
-  const captures = { tracks: [] as MediaStreamTrack[], pictures: Promise.resolve() };
+  const captures = { tracks: [] as MediaStreamTrack[], pictures: Promise.resolve(), isCameraTaken: false };
   Object.assign(window, { used: counts, captures });
   const { mediaDevices } = navigator;
   const ask = mediaDevices.getUserMedia.bind(mediaDevices);
@@ -250,6 +305,7 @@ function watchMedia(hasCamera: boolean) {
   mediaDevices.getDisplayMedia = async (wanted) => takeTime(await askForScreen(wanted));
   mediaDevices.getUserMedia = async (wanted) => {
     if (wanted?.video && !hasCamera) throw new DOMException("Requested device not found", "NotFoundError");
+    if (wanted?.video && captures.isCameraTaken) throw new DOMException("In use", "NotReadableError");
     if (wanted?.video) counts.camera++;
     if (wanted?.audio) counts.microphone++;
     return takeTime(await ask(wanted));

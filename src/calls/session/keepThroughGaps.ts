@@ -3,62 +3,92 @@ import {
   type LocalTrackPublication,
   ParticipantEvent,
   type Room,
-  type Track,
+  Track,
+  TrackEvent,
 } from "livekit-client";
 import { release } from "../camera";
 
-/** The library's own ways to send something again, which it hides, and to turn it on or off. */
+/** The library's own ways to send everything again, which it hides, and to turn something on or off. */
 interface Sender {
-  publishOrRepublishTrack(
-    track: LocalTrack,
-    options?: unknown,
-    isAgain?: boolean,
-    ...more: unknown[]
-  ): Promise<LocalTrackPublication>;
+  /** Whoever turns something on waits for it. */
+  republishPromise: Promise<void> | undefined;
+  republishAllTracks(): Promise<void>;
+  publishOrRepublishTrack(track: LocalTrack, options: unknown, isAgain: true): Promise<unknown>;
   setTrackEnabled(source: Track.Source, isOn: boolean, ...more: unknown[]): Promise<unknown>;
 }
 
+const { Camera, Microphone } = Track.Source;
+
 /**
- * After a gap in the network, the library takes microphone and camera out of the room and sends them again. With another
- * gap meanwhile it forgot them: they stayed on, and people read that they are off. Here they are put back as they were,
- * for the next return. What the room doesn't take is turned off. Once connected.
+ * After a gap in the network, the library takes microphone, camera and screen out of the room and sends them again. It
+ * forgot them with another gap meanwhile, and as soon as one of them failed it no longer knew of the others: who pressed
+ * "Unmute" then had two microphones, and "Mute" turned off one. Here all of them count as they were until they are back.
+ * What the room doesn't take is turned off. Once connected.
  */
 export function keepThroughGaps({ engine, localParticipant }: Room) {
+  const sender = localParticipant as unknown as Sender;
   let returns = 0;
   engine.on("restarting", () => {
     returns++;
   });
-  const before = new WeakMap<LocalTrack, LocalTrackPublication>();
-  localParticipant.on(ParticipantEvent.LocalTrackUnpublished, (publication) => {
-    if (publication.track) before.set(publication.track, publication);
-  });
 
-  const sender = localParticipant as unknown as Sender;
-  const send = sender.publishOrRepublishTrack.bind(localParticipant);
-  sender.publishOrRepublishTrack = async (track, options, isAgain, ...more) => {
+  const returning = new Map<Track.Source, LocalTrackPublication>();
+  const find = localParticipant.getTrackPublication.bind(localParticipant);
+  localParticipant.getTrackPublication = (source) => find(source) ?? returning.get(source);
+
+  sender.republishAllTracks = async () => {
+    while (sender.republishPromise) await sender.republishPromise;
+    sender.republishPromise = sendAll();
+    await sender.republishPromise;
+  };
+
+  async function sendAll() {
+    await Promise.all([...localParticipant.trackPublications.values()].map(sendAgain));
+    sender.republishPromise = undefined;
+    if (engine.isClosed) throw new Error("The call is over"); // or what waits would still be turned on
+  }
+
+  async function sendAgain(publication: LocalTrackPublication) {
+    const { track, source, options } = publication;
+    if (!track) return;
     const thisReturn = returns;
+    // The library takes the track out of the publication.
+    returning.set(source, Object.create(publication, { track: { value: track } }));
     try {
-      return await send(track, options, isAgain, ...more);
-    } catch (error) {
-      const publication = before.get(track);
-      if (!isAgain || !publication) throw error;
-      if (returns === thisReturn) {
+      await localParticipant.unpublishTrack(track, false);
+      if ([Camera, Microphone].includes(source) && !track.isMuted && !track.isStopped) {
+        await track.restartTrack(); // it may have stood still, as while a computer slept
+        if (track.isMuted) track.mediaStreamTrack.stop();
+      }
+      await sender.publishOrRepublishTrack(track, options, true);
+      returning.delete(source);
+      if (track.isMuted) track.emit(TrackEvent.Muted, track); // perhaps only since the room was asked to take it
+    } catch {
+      returning.delete(source);
+      if (returns === thisReturn || track.isStopped) {
         track.stop();
         release(track.mediaStreamTrack);
-        throw error;
+        localParticipant.emit(ParticipantEvent.LocalTrackUnpublished, publication);
+        return;
       }
+      // For the next return.
       publication.setTrack(track);
       localParticipant.trackPublications.set(publication.trackSid, publication);
       localParticipant.emit(ParticipantEvent.LocalTrackPublished, publication);
-      return publication;
     }
-  };
+  }
 
-  // Until everything is sent again, the library turns nothing off, and never if some of it can't be sent: whoever had
-  // pressed "Mute" was still heard.
+  // The library turns nothing off until everything is sent again: whoever had pressed "Mute" was still heard.
   const turn = sender.setTrackEnabled.bind(localParticipant);
   sender.setTrackEnabled = (source, isOn, ...more) => {
-    if (!isOn) void localParticipant.getTrackPublication(source)?.mute();
+    if (!isOn) void mute(source);
     return turn(source, isOn, ...more);
   };
+
+  async function mute(source: Track.Source) {
+    const publication = localParticipant.getTrackPublication(source);
+    await publication?.mute();
+    // Nobody else says so while it is on its way.
+    if (publication && returning.has(source)) localParticipant.emit(ParticipantEvent.TrackMuted, publication);
+  }
 }
