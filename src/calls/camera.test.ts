@@ -16,3 +16,13 @@ test("a camera that can't be turned round stays off when the call has ended mean
   await restartCamera(track, "user");
   expect(camera.restartTrack).toHaveBeenCalledOnce();
 });
+
+test("a camera that is turned off while it turns round stays off", async () => {
+  const turned = { stop: vi.fn() };
+  const camera = {
+    ...{ isStopped: false, isMuted: false, mediaStreamTrack: {} },
+    restartTrack: async () => Object.assign(camera, { isMuted: true, mediaStreamTrack: turned }),
+  };
+  await restartCamera(camera as unknown as LocalVideoTrack, "environment");
+  expect(turned.stop).toHaveBeenCalled();
+});

@@ -23,6 +23,7 @@ export async function restartCamera(track: LocalVideoTrack, facing: Facing) {
   if (track.isStopped) return;
   const before = track.mediaStreamTrack;
   await track.restartTrack({ facingMode: facing });
+  if (track.isMuted) track.mediaStreamTrack.stop(); // turned off meanwhile
   if (track.mediaStreamTrack !== before) setTimeout(() => release(before), RELEASE_AFTER_MS);
 }
 
