@@ -70,7 +70,7 @@ function missChanged(tx: Transaction, { id, lastSeq }: ConversationView, { meId 
     .where(isThere)
     .get();
   const since = last?.at ?? 0;
-  const isOwn = and(eq(messages.senderId, meId), eq(messages.hiddenLocally, false));
+  const isOwn = eq(messages.senderId, meId);
   const isChanged = or(gt(messages.deletedAt, since), gt(messages.editedAt, since));
   const first = tx
     .select({ seq: min(messages.seq) })

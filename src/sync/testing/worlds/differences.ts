@@ -77,7 +77,7 @@ export function differences(world: World): string[] {
     if (hasReturned || phone === null || forgotten.has(`change of ${id} on ${phone.name}`)) return false;
     const { db } = phone.app!;
     const message = getMessage(db, id);
-    if (!message || message.hiddenLocally) return false;
+    if (!message || (message.hiddenLocally && !message.deletedAt)) return false; // it only disappeared
     // Where the phone's clock was ahead as it met the others, they seem to have come later.
     return !hasNewerReaders(db, message.conversationId, phone.userId, writtenAt(message));
   };
