@@ -207,10 +207,13 @@ describe("a service that went back", () => {
     expect(shown[2]!.content.name).toBe("New");
   });
 
-  test("the history is looked through back to what was deleted here since that state", () => {
+  test.each([
+    ["", null],
+    [", also where it was to disappear later", isoAt(500)],
+  ])("the history is looked through back to what was deleted here since that state%s", (_, expiresAt) => {
     apply({ lastSeq: 400 });
     const [deleted, last] = [3, 400].map((seq) =>
-      messageView({ conversationId: chat, seq, senderId: me, createdAt: isoAt(seq) }),
+      messageView({ conversationId: chat, seq, senderId: me, createdAt: isoAt(seq), expiresAt }),
     );
     applyHistoryPage(db, chat, { messages: [deleted!, last!], reactions: [], hasMore: true }, account);
     const event = {
@@ -225,12 +228,16 @@ describe("a service that went back", () => {
     expect(missedHistory(db)).toEqual([{ conversationId: chat, downToSeq: 2 }]);
   });
 
-  test("what was to disappear doesn't go again to stay, when the chat's timer is lost too", () => {
-    apply({ lastSeq: 5, expireSeconds: 3600 });
-    const own = { conversationId: chat, senderId: me, seq: 6, createdAt: isoAt(6), expiresAt: isoAt(66) };
+  test.each([
+    ["what was to disappear doesn't go again to stay, when the chat's timer is lost too", 3600, null],
+    ["what was to stay doesn't go again to disappear, when the chat's old timer is back", null, 3600],
+  ] as const)("%s", (_, expireSeconds, restored) => {
+    apply({ lastSeq: 5, expireSeconds });
+    const own = { conversationId: chat, senderId: me, seq: 6, createdAt: isoAt(6) };
+    const message = messageView({ ...own, expiresAt: expireSeconds ? isoAt(66) : null });
     const event = { conversationId: chat, seq: 6, actorId: me, createdAt: isoAt(6) };
-    applyEvent(db, { ...event, type: "message.new", message: messageView(own) }, account);
-    apply({ lastSeq: 5, expireSeconds: null });
+    applyEvent(db, { ...event, type: "message.new", message }, account);
+    apply({ lastSeq: 5, expireSeconds: restored });
     startAfresh(db, chat, view({ lastSeq: 5 }), account);
     expect(db.select().from(messages).all()).toMatchObject([{ status: "failed", seq: null }]);
     expect(db.select().from(outbox).all()).toEqual([]);

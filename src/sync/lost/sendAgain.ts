@@ -17,12 +17,13 @@ export function sendAgain(tx: Transaction, isLost: SQL | undefined, account: Syn
   const lostIds = tx.select({ id: messages.id }).from(messages).where(isLost);
   tx.delete(reactions).where(inArray(reactions.messageId, lostIds)).run();
   tx.delete(sealedReactions).where(inArray(sealedReactions.messageId, lostIds)).run();
-  // A timer that was set since is lost as well. What was to disappear doesn't go by itself to stay for good.
-  const wouldStay = sql`${messages.expiresAt} is not null and ${messages.conversationId} in (
-    select id from conversations where expire_seconds is null)`;
+  // A timer that was set since is lost as well, and one that was ended since is back. What was to disappear doesn't go
+  // by itself to stay for good, nor what was to stay to disappear from all phones.
+  const hasOtherEnd = sql`(${messages.expiresAt} is not null) = (${messages.conversationId} in (
+    select id from conversations where expire_seconds is null))`;
   const lost = tx
     .update(messages)
-    .set({ status: sql`iif(${wouldStay}, 'failed', 'pending')`, seq: null })
+    .set({ status: sql`iif(${hasOtherEnd}, 'failed', 'pending')`, seq: null })
     .where(
       and(
         isLost,
