@@ -292,6 +292,24 @@ describe("after a connection opens", () => {
     expect(transport.requests).toMatchObject([{ type: "message.send", id: message(2).id }]);
   });
 
+  test("an own message that the service lost goes again, also when a new one comes before the snapshot", async () => {
+    const others = message(1, { id: NEW_CHAT });
+    const { transport } = started({
+      fetchHistory: async (_, beforeSeq) =>
+        beforeSeq === null ? history(message(3), message(4)) : { ...history(others), hasMore: false },
+    });
+    const wasSecond = { ...said(2), type: "message.unpinned" as const, messageId: message(1).id };
+    transport.receive(page([said(1, { senderId: ME }), wasSecond]));
+    await settled();
+    transport.become("closed");
+    transport.become("open");
+    transport.receive({ type: "event", event: said(3) });
+    transport.receive(snapshot([view(3)]));
+    transport.receive(page([], { resync: true }));
+    await settled();
+    expect(transport.requests).toMatchObject([{ type: "message.send", id: message(1).id }]);
+  });
+
   test("a resync brings back all that was missed, however much it is and however often it is interrupted", async () => {
     const app = testEngine();
     setCursor(app.db, 250);
@@ -362,6 +380,8 @@ describe("after a connection opens", () => {
     });
     transport.receive(page([1, 2, 3].map((seq) => said(seq, { senderId: seq < 3 ? ME : ANNA }))));
     await settled();
+    transport.become("closed");
+    transport.become("open");
     transport.receive(snapshot([view(4)]));
     transport.receive(page([], { resync: true }));
     await settled();

@@ -14,7 +14,7 @@ import { watchMedia } from "./goneMedia";
 import type { History } from "./history";
 import { noteLosses } from "./lost/lostMessages";
 import { keepLostPlans } from "./lost/lostPlans";
-import { noteUnread } from "./lost/missedHistory";
+import { missBefore, noteUnread } from "./lost/missedHistory";
 import { startAfresh } from "./lost/startAfresh";
 import type { PlanOps } from "./planOps";
 
@@ -42,8 +42,11 @@ export class CatchUp {
   /** Sent on this connection and not answered yet, oldest first. */
   private hellos: Hello[] = [];
   private resyncTimer: Timer | null = null;
-  /** What the snapshot said of each chat, until all that follows it is here. */
-  private told = new Map<string, ConversationView>();
+  /**
+   * What the snapshot said of each chat, until all that follows it is here, and the number that was known when it was
+   * asked for.
+   */
+  private told = new Map<string, { view: ConversationView; knownSeq: number }>();
   /** Who joined chats that this phone doesn't hold yet. */
   private readonly early = new Map<string, MemberAdded[]>();
   /** The last question for events of each chat. */
@@ -109,7 +112,11 @@ export class CatchUp {
     forgetGone();
     for (const view of wentBack) this.startAfresh(view.id, view, true);
     if (hello?.known.size === 0) noteUnread(db, snapshot.conversations, account.meId);
-    this.told = new Map(snapshot.conversations.map((view) => [view.id, view]));
+    this.told = new Map(
+      snapshot.conversations.map((view) => {
+        return [view.id, { view, knownSeq: hello?.known.get(view.id) ?? view.lastSeq }];
+      }),
+    );
     this.applyEarly(true);
     onCallsSnapshot(snapshot.calls);
     onPresence(snapshot.presence, true);
@@ -118,7 +125,10 @@ export class CatchUp {
   async takePage(page: EventsPage) {
     const { conversationId, events } = page;
     if (page.resync) {
-      this.startAfresh(conversationId, this.told.get(conversationId));
+      const told = this.told.get(conversationId);
+      this.startAfresh(conversationId, told?.view);
+      // An event from before the snapshot can have had the next number, though those below it stand for others now.
+      if (told) missBefore(this.context.db, conversationId, told.knownSeq + 1);
       return;
     }
     const forgetGone = watchMedia(this.context, events.flatMap(idOfLosing));
