@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { answerCall } from "./native/calls";
+import { answerAndEnd, answerCall } from "./native/calls";
 import type { Person } from "./testing/Person";
 import { startPhones } from "./testing/startPhones";
 
@@ -91,6 +91,17 @@ test("calls ring like phone calls once the phone's settings allow it", async () 
   await expect.poll(participants).toHaveLength(2);
   await endCall(ana);
   await expect.poll(() => onCallScreen.size).toBe(0);
+});
+
+test("whoever answers on the phone's call screen and ends that at once isn't in the call when the app has opened", async () => {
+  ben.phone.kill();
+  await ana.press("Voice call");
+  const { onCallScreen } = ben.phone.callTray;
+  await expect.poll(async () => [await ringsAtBen(), onCallScreen.size]).toEqual([[], 1]);
+  answerAndEnd(ben.phone);
+  await ben.press("Decline call");
+  await ana.see("Call ended");
+  expect(ben.phone.callTray.ongoing).toBeNull();
 });
 
 test("behind the app's lock, whoever can be heard can stop that, and nobody reads who it is", async () => {

@@ -102,6 +102,14 @@ export function answerCall({ app, callTray }: Phone) {
   app.emit("RNCallKeepPerformAnswerCallAction", { callUUID });
 }
 
+/** Somebody answers there, and ends that again at once. */
+export function answerAndEnd(phone: Phone) {
+  const [callUUID] = phone.callTray.onCallScreen.keys();
+  answerCall(phone);
+  phone.callTray.onCallScreen.delete(callUUID);
+  phone.app.emit("RNCallKeepPerformEndCallAction", { callUUID });
+}
+
 /** Somebody answers or declines on the notification, which goes with that. */
 export function pressRing(phone: Phone, id: "answer" | "decline") {
   const [notice] = phone.callTray.ringing.values();

@@ -15,7 +15,7 @@ import { setAppPhase } from "../platform/appState.node";
 import { callAccess } from "../platform/callAccess";
 import * as engineInUse from "../sync/engineInUse";
 import { useAskStore } from "../ui/ask";
-import { hangUp, joinCall, startCall } from "./callActions";
+import { declineCall, hangUp, joinCall, startCall } from "./callActions";
 import { useCallStore } from "./callStore";
 import { callNews } from "./callsInConnection";
 import { answerFromPhone } from "./phone/answerFromPhone";
@@ -29,7 +29,7 @@ const rings: CallState = {
 const withMe: CallState = { ...rings, state: "active", participants: ["ana", "me"], ringing: [] };
 const lost = new TransportError("closed", "Connection lost");
 
-const engine = { startCall: vi.fn(), joinCall: vi.fn(), leaveCall: vi.fn() };
+const engine = { startCall: vi.fn(), joinCall: vi.fn(), leaveCall: vi.fn(), rejectCall: vi.fn() };
 const { onCallState: tell, onCallsSnapshot: tellAll } = callNews;
 const now = () => useCallStore.getState();
 
@@ -180,6 +180,23 @@ test("only the microphone decides who can take part", async () => {
   await startCall("chat", "video");
   expect(now().agreed).toMatchObject({ kind: "video", hasCamera: false });
   Object.assign(callAccess, allowed);
+});
+
+test("whoever accepts a call and declines it while the microphone is asked for stays out, until they join it", async () => {
+  const { microphone } = callAccess;
+  const { promise, resolve } = Promise.withResolvers<{ granted: boolean }>();
+  const request = vi.fn(() => promise);
+  callAccess.microphone = { read: async () => ({ granted: false }), request };
+  tell(rings);
+  const accepting = joinCall(rings);
+  await vi.waitFor(() => expect(request).toHaveBeenCalled());
+  declineCall(rings);
+  resolve({ granted: true });
+  await accepting;
+  expect([now().joinedConversationId, engine.joinCall.mock.calls]).toEqual([null, []]);
+  await joinCall(rings);
+  expect(now().joinedConversationId).toBe("chat");
+  callAccess.microphone = microphone;
 });
 
 test("nobody talks to a verified contact with a new security code without having read of it", async () => {

@@ -23,20 +23,23 @@ export async function startCall(conversationId: string, kind: CallKind) {
 }
 
 /** `call` as the person sees it. */
-export async function joinCall({ conversationId, callId, ...call }: CallState, kind = call.kind) {
+export async function joinCall(call: CallState, kind = call.kind) {
+  const { conversationId, callId } = call;
+  const isDeclined = () => useCallStore.getState().dismissed.has(myRing(call, myId()));
+  const wasDeclined = isDeclined(); // one can still join it then
   let isAnswered = false;
   const join = async () => {
     isAnswered = true;
     nativeCalls.answeredInApp(callId);
     await getEngine().joinCall(conversationId);
   };
-  const isIn = await enterCall({ conversationId, callId, kind, join });
+  const isWanted = () => isDeclined() === wasDeclined;
+  const isIn = await enterCall({ conversationId, callId, kind, join, isWanted });
   if (isAnswered && !isIn) nativeCalls.reportEnded(callId, "failed"); // what is answered there has no end of its own
 }
 
 export function declineCall(call: CallState) {
-  const { me } = useAuthStore.getState();
-  useCallStore.getState().dismiss(myRing(call, me?.id ?? ""));
+  useCallStore.getState().dismiss(myRing(call, myId()));
   nativeCalls.reportEnded(call.callId, "local");
   maybeEngine()
     ?.rejectCall(call.conversationId)
@@ -81,3 +84,7 @@ export const confirmRing = ringReceipts({
     await api.calls.rang(conversationId, { callId, ...(ringId && { ringId }) }, signIn.token);
   },
 });
+
+function myId(): string {
+  return useAuthStore.getState().me?.id ?? "";
+}

@@ -28,6 +28,8 @@ interface CallEntry {
   kind: CallKind;
   /** Tells the service, once this phone counts as joined. */
   join(): Promise<void>;
+  /** Not once they have declined or ended it, which can be while this phone still gets ready. */
+  isWanted?(): boolean;
 }
 
 /** So long after a lost answer, the service's next news can still say that it heard. */
@@ -37,13 +39,14 @@ const NEWS_WITHIN_MS = 10_000;
  * The one way into a call, wherever it is started, accepted or joined. Its page opens at once: the service answers while
  * that comes. Answers whether this phone is in the call. If not, the person knows why.
  */
-export async function enterCall({ conversationId, callId, kind, join }: CallEntry): Promise<boolean> {
+export async function enterCall(entry: CallEntry): Promise<boolean> {
+  const { conversationId, callId, kind, join, isWanted = () => true } = entry;
   const isJoined = () => useCallStore.getState().joinedConversationId === conversationId;
   if (!isJoined()) {
     const { setAnswering } = useCallStore.getState();
     setAnswering(callId);
     const agreed = await agreeTo(conversationId, callId, kind).finally(() => setAnswering(null));
-    if (!agreed) return false;
+    if (!agreed || !isWanted()) return false;
     // Meanwhile the person may have got in another way, as with a second tap.
     if (!isJoined()) return joinAs(agreed, conversationId, join);
   }

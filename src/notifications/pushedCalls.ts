@@ -63,7 +63,8 @@ export async function onRingButton(button: RingButton, data: unknown) {
   if (signIn.state !== "present" || signIn.me.id !== to) return;
   if (button === "decline") return declineFromRing(conversationId, ringId);
   await whenInFront();
-  await answerFromPhone(conversationId, kind === "video" ? "video" : "voice", String(callId));
+  const isWanted = () => !useCallStore.getState().dismissed.has(ringId);
+  await answerFromPhone(conversationId, kind === "video" ? "video" : "voice", String(callId), isWanted);
 }
 
 /** Only in its own account can it be answered, so this doesn't ring. A tap leads there. */

@@ -86,7 +86,10 @@ test("what the person does on the phone's screen happens in the app", async () =
   calls.reportIncoming({ ...ring, ...who });
   calls.onAnswer("r1");
   await vi.advanceTimersByTimeAsync(0);
-  expect([actions.joinCall.mock.calls, done.at(-1)]).toEqual([[["chat", "voice", "C1"]], "active R1"]);
+  expect([actions.joinCall.mock.calls, done.at(-1)]).toEqual([
+    [["chat", "voice", "C1", expect.any(Function)]],
+    "active R1",
+  ]);
   calls.onMuted("r1", true);
   calls.reportMuted("C1", false); // in the app
   calls.reportMuted("C1", true);

@@ -8,7 +8,7 @@ import type { IncomingRing } from "./IncomingRing";
 import { ringUntil } from "./ringUntil";
 
 export interface NativeCallActions {
-  joinCall(conversationId: string, kind: CallKind, callId: string): Promise<void>;
+  joinCall(conversationId: string, kind: CallKind, callId: string, isWanted: () => boolean): Promise<void>;
   declineCall(conversationId: string, callId: string, ringId: string): Promise<void>;
   hangUp(conversationId: string): Promise<void>;
   setMuted(conversationId: string, isMuted: boolean): void;
@@ -199,7 +199,8 @@ export class NativeCalls implements CallScreenEvents {
     this.markAnswered(record);
     this.screen?.bringToFront();
     const { conversationId, kind, callId } = record;
-    const joining = this.actions.joinCall(conversationId, kind, callId).then(
+    const isWanted = () => !record.ended;
+    const joining = this.actions.joinCall(conversationId, kind, callId, isWanted).then(
       () => this.screen?.setActive(record.ring),
       () => this.reportEnded(record.callId, "failed"),
     );

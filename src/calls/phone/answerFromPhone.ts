@@ -16,7 +16,12 @@ const NO_SERVICE = msg("Could not reach the server to answer the call");
  * Answered outside of the app, which may be in the background or only just starting. Fails when this phone stays out, so
  * that it doesn't ring on.
  */
-export async function answerFromPhone(conversationId: string, kind: CallKind, callId?: string) {
+export async function answerFromPhone(
+  conversationId: string,
+  kind: CallKind,
+  callId?: string,
+  isWanted?: () => boolean,
+) {
   await whenAppIsOpen();
   if (!appActive() && !(await microphoneAllowed())) throw new Error(t(NO_MICROPHONE));
   const join = async () => {
@@ -30,7 +35,7 @@ export async function answerFromPhone(conversationId: string, kind: CallKind, ca
     await getEngine().joinCall(conversationId);
   };
   const known = callIn(conversationId)?.callId ?? null;
-  const isIn = await enterCall({ conversationId, callId: callId ?? known, kind, join });
+  const isIn = await enterCall({ conversationId, callId: callId ?? known, kind, join, isWanted });
   if (!isIn) throw new Error("The call was not answered");
 }
 
