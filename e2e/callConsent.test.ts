@@ -3,7 +3,7 @@ import type { Page, WebSocketRoute } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { CallState } from "../src/model/callState";
 import { uuidv7 } from "../src/model/ids";
-import { press, pressInCall, say, startChat, startGroup } from "./testing/pages";
+import { press, pressInCall, say, startChat, startGroup, tapWhereItComes } from "./testing/pages";
 import { createAccount, register } from "./testing/signIn";
 import { startApp } from "./testing/startApp";
 
@@ -53,9 +53,10 @@ afterAll(() => app.close());
 
 test("in a voice call, nobody is filmed, heard or moved into the clear by a word from outside", async () => {
   await press(ana, "Voice call");
+  const hasTapped = ben.evaluate(tapWhereItComes, "Camera"); // meant for "End", which stood there
   await press(ben, "Accept call");
   const isSealed = (page: Page) => page.getByRole("button", { name: /Security emoji: / }).waitFor();
-  await Promise.all([isSealed(ana), isSealed(ben)]);
+  await Promise.all([isSealed(ana), isSealed(ben), hasTapped]);
 
   await press(ben, "Mute");
   const before = await ben.evaluate(() => used.microphone);

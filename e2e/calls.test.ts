@@ -1,6 +1,6 @@
 import type { Page, WebSocketRoute } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { press, pressInCall, row, say, startChat, startGroup } from "./testing/pages";
+import { press, pressInCall, row, say, startChat, startGroup, tapWhereItComes } from "./testing/pages";
 import { register, signInAgain } from "./testing/signIn";
 import { startApp } from "./testing/startApp";
 
@@ -67,7 +67,7 @@ test("two people see each other in a call, one reads a chat meanwhile, and both 
 test("whoever types when a call comes doesn't accept it with that, declines it, and writes on", async () => {
   await row(ben, "Ana").click();
   await ben.getByLabel("Message", { exact: true }).fill("I can't ");
-  const hasTapped = ben.evaluate(tapWhereACallIsAccepted);
+  const hasTapped = ben.evaluate(tapWhereItComes, "Accept call");
   await ana.getByRole("button", { name: /^Outgoing: Video call .* to Ben/ }).click();
   await hasTapped;
   await press(ben, "Decline call");
@@ -92,8 +92,10 @@ test("a planned call lets people in by its link, once its host agrees", async ()
   await link.click();
 
   await row(ben, "Ana").click();
+  const hasTapped = ana.evaluate(tapWhereItComes, "Let Ben in");
   await press(ben, "Join The trip");
   await ben.getByText("Waiting for the host to let you in…").waitFor();
+  await hasTapped;
   await press(ana, "Let Ben in");
   await seesMovement(ben, "Ana's video");
 });
@@ -111,7 +113,9 @@ test("a talk goes on without any socket, newcomers see everybody, and keys chang
   while (isCutOff) await eachOther();
   await pressInCall(ana, "More");
   await press(ana, "Raise hand");
+  const hasTapped = cleo.evaluate(tapWhereItComes, "Join");
   await row(cleo, "Hike").click();
+  await hasTapped;
   await press(cleo, "Join");
   await seesMoving(cleo, 3);
   await cleo.getByRole("button", { name: /^Ana, .*hand raised/ }).waitFor();
@@ -163,25 +167,6 @@ async function newcomer(name: string): Promise<Page> {
   });
   phrases.set(name, await register(page, app.addressOf(phone), name));
   return page;
-}
-
-/** Runs in the page: the finger is on its way to the keyboard when the call comes. */
-function tapWhereACallIsAccepted() {
-  return new Promise<void>((done) => {
-    const tap = (button: Element) => {
-      const { x, y, width, height } = button.getBoundingClientRect();
-      const hit = document.elementFromPoint(x + width / 2, y + height / 2);
-      hit?.dispatchEvent(new MouseEvent("click", { bubbles: true }));
-      done();
-    };
-    const watcher = new MutationObserver(() => {
-      const accept = document.querySelector("[aria-label='Accept call']");
-      if (!accept) return;
-      watcher.disconnect();
-      setTimeout(tap, 300, accept);
-    });
-    watcher.observe(document.body, { childList: true, subtree: true });
-  });
 }
 
 /** Of the connection and of the call's media room, on all phones. */

@@ -41,3 +41,23 @@ export async function pressInCall(page: Page, name: string) {
   await page.mouse.move(210, 310);
   await press(page, name);
 }
+
+/** Runs in the page: the finger is on its way to something else when this button comes. */
+export function tapWhereItComes(name: string) {
+  return new Promise<void>((done) => {
+    const tap = (button: Element) => {
+      const { x, y, width, height } = button.getBoundingClientRect();
+      const hit = document.elementFromPoint(x + width / 2, y + height / 2);
+      hit?.dispatchEvent(new MouseEvent("click", { bubbles: true }));
+      done();
+    };
+    const watcher = new MutationObserver(() => {
+      const buttons = [...document.querySelectorAll("[role=button], button")];
+      const button = buttons.find((one) => (one.ariaLabel ?? one.textContent) === name);
+      if (!button) return;
+      watcher.disconnect();
+      setTimeout(tap, 300, button);
+    });
+    watcher.observe(document.body, { childList: true, subtree: true });
+  });
+}

@@ -5,13 +5,15 @@ import { StyleSheet, View } from "react-native";
 const NOTICE_MS = 500;
 
 interface TapPauseProps {
-  /** What stands where. */
-  order: string;
+  /** What stands where, if it can move. */
+  order?: string;
+  /** The view itself can come at any moment, and not only with its page. */
+  comesAlone?: boolean;
 }
 
 /** The last thing in a view with rows of which one tap calls or lets in: when they move, it takes the taps for a moment. */
-export function TapPause({ order }: TapPauseProps) {
-  const [noticed, notice] = useState(order);
+export function TapPause({ order = "", comesAlone = false }: TapPauseProps) {
+  const [noticed, notice] = useState(comesAlone ? null : order);
   useEffect(() => {
     const timer = setTimeout(notice, NOTICE_MS, order);
     return () => clearTimeout(timer);

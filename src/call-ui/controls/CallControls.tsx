@@ -96,7 +96,7 @@ export function CallControls({
           onStopSharing={toggleShare}
         />
       )}
-      <ControlBar>
+      <ControlBar takesPlace>
         <Control
           icon={microphone.isOn ? "mic" : "mic-off"}
           label={t(microphone.isOn ? "Mute" : "Unmute")}

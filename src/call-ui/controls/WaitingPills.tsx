@@ -30,7 +30,7 @@ export function WaitingPills({ people, onDecide }: WaitingPillsProps) {
           <WaitingPill key={person.userId} person={person} onDecide={(admit) => onDecide(person, admit)} />
         ))}
       </PillRow>
-      <TapPause order={people.map(({ userId }) => userId).join()} />
+      <TapPause comesAlone order={people.map(({ userId }) => userId).join()} />
     </ScrollView>
   );
 }

@@ -6,6 +6,7 @@ import { FittingText } from "../../platform/FittingText";
 import { Icon, type IconName } from "../../ui/Icon";
 import { Glass } from "../../ui/layout";
 import { PressableScale } from "../../ui/PressableScale";
+import { TapPause } from "../../ui/TapPause";
 import { Fonts, Radius, Shadow, Spacing } from "../../ui/theme";
 import { CALL_SCHEME, useCallTheme } from "../callScheme";
 import { type ControlMetrics, controlMetrics } from "./controlMetrics";
@@ -23,7 +24,13 @@ const MARGINS_DOWN = 32;
 /** For each control, however wide the window. */
 const MOST_ROOM = 100;
 
-export function ControlBar({ children }: { children: ReactNode }) {
+interface ControlBarProps {
+  /** Comes where another one stood, as when a call connects: the camera's button is then where "End" was. */
+  takesPlace?: boolean;
+  children: ReactNode;
+}
+
+export function ControlBar({ takesPlace = false, children }: ControlBarProps) {
   const vertical = use(SidewaysContext);
   const { width, height } = useWindowDimensions();
   const insets = useSafeAreaInsets();
@@ -42,6 +49,7 @@ export function ControlBar({ children }: { children: ReactNode }) {
         ]}
       >
         <MetricsContext value={metrics}>{controls}</MetricsContext>
+        {takesPlace && <TapPause comesAlone />}
       </Glass>
     </Animated.View>
   );

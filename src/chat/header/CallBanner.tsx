@@ -7,6 +7,7 @@ import type { CallState } from "../../model/callState";
 import { inkOn } from "../../ui/contrast";
 import { Icon } from "../../ui/Icon";
 import { PressableScale } from "../../ui/PressableScale";
+import { TapPause } from "../../ui/TapPause";
 import { Fonts, Radius, Spacing, useTheme } from "../../ui/theme";
 import { useChatControls } from "../chatControls";
 
@@ -34,6 +35,7 @@ export function CallBanner() {
         >
           <Text style={[styles.label, { color: theme.success }]}>{isJoined ? t("Return") : t("Join")}</Text>
         </PressableScale>
+        <TapPause comesAlone order={call.callId} />
       </View>
     </Animated.View>
   );
