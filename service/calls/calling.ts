@@ -111,6 +111,8 @@ export function noteRang(change: Change, userId: string, callId: string, ringId:
 export function leaveCallsIn(change: Change, userId: string, conversationId: string) {
   const call = change.calls.in(conversationId);
   if (!call) return;
+  // From now on only the others are told. Their phones would ring on, or go on listening in a room that stands elsewhere.
+  change.toUsers([userId], { type: "call.state", ...call.state(true), participants: [], ringing: [] });
   if (call.participants.has(userId)) return leaveCall(change, call, userId);
   if (!call.ringing.has(userId)) return;
   stopRinging(change, call, userId, "missed");

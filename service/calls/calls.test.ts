@@ -245,6 +245,7 @@ test("what let people into a call doesn't bring them back once they are out of i
   const ofCleo = await cleo.api.calls.token(group); // who never joins
   await ana.api.conversations.removeMember(group, cleo.userId);
   expect(await opens(ofCleo)).toBe(false);
+  expect(callOf(cleo)).toMatchObject({ callId: callOf(ana).callId, state: "ended", ringing: [] });
 
   // At a link with a waiting room, everybody was let into one call only.
   const id = "0123456789abcdef0123456789abcde0";
