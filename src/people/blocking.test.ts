@@ -2,9 +2,10 @@ import { expect, test, vi } from "vitest";
 import { db } from "../db/connection";
 import { listBlockedUsers } from "../db/peopleQueries";
 import { api } from "../foundation/endpoints";
-import { applyUsers } from "../sync/applyUsers";
+import { applyBlocks, applyUsers } from "../sync/applyUsers";
+import { noteLostBlocks } from "../sync/lost/lostBlocks";
 import { snapshotFor } from "../sync/testing/records";
-import { setBlocked } from "./blocking";
+import { repeatLostBlocks, setBlocked } from "./blocking";
 
 test("two people blocked in a row both stay blocked, however long the first answer takes", async () => {
   applyUsers(db, [snapshotFor("ben").me, snapshotFor("cleo").me]);
@@ -17,4 +18,18 @@ test("two people blocked in a row both stay blocked, however long the first answ
   });
   await Promise.all([setBlocked("ben", true), setBlocked("cleo", true)]);
   expect(listBlockedUsers(db).map(({ id }) => id)).toEqual(["ben", "cleo"]);
+});
+
+test("whom a service that went back has let in is blocked again, unless the person has let them in meanwhile", async () => {
+  applyUsers(db, [snapshotFor("ben").me, snapshotFor("cleo").me]);
+  applyBlocks(db, ["ben", "cleo"]);
+  noteLostBlocks(db, []);
+  applyBlocks(db, []);
+  vi.spyOn(api.blocks, "unblock").mockResolvedValue({ userIds: [] });
+  await setBlocked("cleo", false);
+  const block = vi.spyOn(api.blocks, "block").mockReset();
+  block.mockRejectedValueOnce(new Error("No network")).mockResolvedValue({ userIds: ["ben"] });
+  for (let connection = 0; connection < 3; connection++) await repeatLostBlocks();
+  expect(block.mock.calls).toEqual([["ben"], ["ben"]]);
+  expect(listBlockedUsers(db).map(({ id }) => id)).toEqual(["ben"]);
 });

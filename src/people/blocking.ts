@@ -6,6 +6,7 @@ import { errorMessage } from "../foundation/errorMessage";
 import { t } from "../foundation/i18n";
 import { inOrder } from "../foundation/inOrder";
 import { applyBlocks } from "../sync/applyUsers";
+import { forgetLostBlock, lostBlocks } from "../sync/lost/lostBlocks";
 import { confirm, tell } from "../ui/ask";
 import { toast } from "../ui/toast";
 
@@ -19,8 +20,15 @@ export function setBlocked(userId: string, blocked: boolean): Promise<void> {
   return changeInOrder(async () => {
     if (!account.isCurrent()) return;
     const { userIds } = await (blocked ? api.blocks.block(userId) : api.blocks.unblock(userId));
-    if (account.isCurrent()) applyBlocks(db, userIds);
+    if (!account.isCurrent()) return;
+    applyBlocks(db, userIds);
+    forgetLostBlock(db, userId);
   });
+}
+
+/** Whom a service that went back has let in again. Where that fails, the next connection does it. */
+export async function repeatLostBlocks() {
+  await Promise.allSettled(lostBlocks(db).map((userId) => setBlocked(userId, true)));
 }
 
 /** Asks first. `onDone` runs once the person is blocked. */

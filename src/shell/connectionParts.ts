@@ -29,6 +29,7 @@ import type { PublicUser } from "../model/account";
 import { takeBackDoubtful } from "../moments/compose/doubtfulMoments";
 import { onConversationGone, onMessageGone } from "../notifications/gone";
 import { notifyInPage } from "../notifications/inPage";
+import { repeatLostBlocks } from "../people/blocking";
 import { stickerBackup } from "../stickers/stickerBackup";
 import type { ConnectionParts } from "../sync/connectionParts";
 import type { RefusedOperation } from "../sync/dependencies";
@@ -68,6 +69,7 @@ export const connectionParts: ConnectionParts = {
   sweepViewOnce: (serverNow) => withMe((meId) => sweepViewOnce(db, meId, serverNow)) ?? [],
   onSynced() {
     settleDoubtfulChange();
+    void repeatLostBlocks();
     sendOwedLockedChats();
     withMe((meId) => void reportViewOnceOpens(db, meId));
     takeBackDoubtful(db).catch(() => {}); // until the next connection

@@ -12,6 +12,7 @@ import type { ConversationEvent } from "../model/events";
 import type { EventsPage } from "../model/serverFrames";
 import { ConversationView, type MessageView, Snapshot } from "../model/views";
 import type { SyncDependencies } from "./dependencies";
+import { lostBlocks } from "./lost/lostBlocks";
 import { settled } from "./testing/TestClock";
 import { CHAT, ME, testEngine } from "./testing/testEngine";
 
@@ -67,11 +68,11 @@ function view(lastSeq: number, id = CHAT) {
   });
 }
 
-function snapshot(chats: ConversationView[]) {
+function snapshot(chats: ConversationView[], more: Partial<Snapshot> = {}) {
   const person = { username: "anna", displayName: "Anna", avatarBlobId: null, createdAt: AT };
   const settings = { isAdmin: false, pushPreviews: true, sendReadReceipts: true, locationSharing: false };
   const me = { ...person, ...settings, id: ME };
-  const fields = { me, users: [], conversations: chats, locations: [], serverTime: AT };
+  const fields = { me, users: [], conversations: chats, locations: [], serverTime: AT, ...more };
   return { type: "snapshot" as const, ...Snapshot.parse(fields) };
 }
 
@@ -200,6 +201,26 @@ describe("after a connection opens", () => {
     expect(stored(db)).toMatchObject({ cursorSeq: 100, lastSeq: 100, oldestSeq: 99 });
     transport.receive({ type: "event", event: said(101) });
     expect(cursor(db)).toBe(101);
+  });
+
+  test("who is blocked no longer where a service went back is remembered, and only there", () => {
+    const { transport, db } = started();
+    const cleo = { ...snapshot([]).me, id: NEW_CHAT };
+    const shown = (lastSeq: number, blockedUserIds: string[]) =>
+      transport.receive(snapshot([view(lastSeq)], { users: [cleo], blockedUserIds }));
+    const reconnect = () => {
+      transport.become("closed");
+      transport.become("open");
+    };
+    shown(5, [cleo.id]);
+    reconnect();
+    shown(5, []);
+    expect(lostBlocks(db)).toEqual([]);
+    reconnect();
+    shown(5, [cleo.id]);
+    reconnect();
+    shown(3, []);
+    expect(lostBlocks(db)).toEqual([cleo.id]);
   });
 
   test("own messages that a service lost when it went back are sent again, as they read now", async () => {

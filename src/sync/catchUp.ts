@@ -12,6 +12,7 @@ import type { Timer } from "./clock";
 import type { SyncContext } from "./dependencies";
 import { watchMedia } from "./goneMedia";
 import type { History } from "./history";
+import { noteLostBlocks } from "./lost/lostBlocks";
 import { noteLosses } from "./lost/lostMessages";
 import { keepLostPlans } from "./lost/lostPlans";
 import { missBefore, noteUnread } from "./lost/missedHistory";
@@ -106,7 +107,10 @@ export class CatchUp {
       ({ id, lastSeq }) => (hello?.known.get(id) ?? 0) > lastSeq,
     );
 
-    if (wentBack.length > 0) noteLosses(db);
+    if (wentBack.length > 0) {
+      noteLosses(db);
+      noteLostBlocks(db, snapshot.blockedUserIds);
+    }
     const wentBackIds = wentBack.map(({ id }) => id);
     keepLostPlans(db, wentBackIds, account, (tx) => applySnapshot(tx, snapshot, account, hello?.sentAt));
     forgetGone();
