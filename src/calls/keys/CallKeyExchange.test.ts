@@ -2,12 +2,13 @@ import { beforeEach, expect, test } from "vitest";
 import type { MemberDevice } from "../../crypto/keyRights";
 import { agreementKeyPair, signingKeyPair, toB64 } from "../../crypto/primitives";
 import type { CallState } from "../../model/callState";
-import type { CallKeyShare } from "../../model/clientFrames";
+import { CallKeyShare } from "../../model/clientFrames";
 import { uuidv7 } from "../../model/ids";
 import { CallKeyExchange } from "./CallKeyExchange";
 import { keySlot, newCallKey, sealCallKey } from "./callKey";
 
 const CHAT = uuidv7();
+const DAY_MS = 24 * 60 * 60 * 1000;
 
 /** One call, with a service that passes keys on and forgets none. */
 class TestCall {
@@ -45,6 +46,7 @@ class TestCall {
 
   async pass(from: TestDevice, shares: CallKeyShare[]) {
     if (this.loses) throw Object.assign(new Error("Too late"), { code: "timeout" });
+    for (const { epoch } of shares) CallKeyShare.shape.epoch.parse(epoch);
     this.frames.push(shares);
     if (shares.length === 0) {
       void from.receive(this.kept.get(from.deviceId) ?? []);
@@ -61,6 +63,9 @@ class TestDevice implements MemberDevice {
   readonly deviceId = uuidv7();
   readonly identityKey: string;
   isAway = false;
+  clockIsAheadBy = 0;
+  /** Older ones go by their own clocks alone. */
+  knowsServerTime = true;
   private listed: TestDevice[] = [];
   readonly agreement = agreementKeyPair();
   readonly publicKey = this.agreement.publicKey;
@@ -99,7 +104,8 @@ class TestDevice implements MemberDevice {
       isMember: () => true,
       send: ({ shares }) => this.world.pass(this, shares),
       onChange() {},
-      now: () => this.world.now,
+      now: () => this.world.now + this.clockIsAheadBy,
+      serverNow: () => this.world.now + (this.knowsServerTime ? 0.5 : this.clockIsAheadBy),
       log() {},
     });
   }
@@ -144,6 +150,23 @@ test("a call goes on with another device, also one whose clock is behind, and co
   phone.isAway = true;
   await goOnWith(world.add(phone.userId)); // which has never heard of a key
 });
+
+test.each([
+  [3, 0, false],
+  [3, -3, true],
+  [0, -3, true],
+  [-3, -3, false],
+])(
+  "whose clocks are %i and %i days ahead have one key; the second knows the service's time: %s",
+  async (ahead, othersAhead, knowsServerTime) => {
+    const [ana, ben] = [world.add(), world.add()];
+    ana.clockIsAheadBy = ahead * DAY_MS;
+    Object.assign(ben, { clockIsAheadBy: othersAhead * DAY_MS, knowsServerTime });
+    await world.tell([ana, ben]);
+    expect(ana.key).not.toBeNull();
+    expect(ben.key).toEqual(ana.key);
+  },
+);
 
 test("a device that is new gets the key, also while its keeper is out of reach", async () => {
   const [ana, ben, cleo] = [world.add(), world.add(), world.add()];

@@ -26,6 +26,8 @@ interface CallKeyDependencies {
   /** Null when a call with a key is forgotten. */
   onChange(callId: string, key: CallKey | null): void;
   now(): number;
+  /** The service's time. The phone's own clock may be days off. */
+  serverNow(): number;
   log(message: string, detail?: unknown): void;
 }
 
@@ -212,7 +214,9 @@ export class CallKeyExchange {
     // Clocks differ, so it counts on from the newest one, also when only the others speak under that.
     const known = [...entry.keys.values(), ...entry.passedOn.values()];
     const newest = known.sort((a, b) => b.epoch - a.epoch)[0];
-    const epoch = Math.max(this.given.now(), (newest?.epoch ?? 0) + 1);
+    // Others refuse one from the future, and older apps know no time but their own.
+    const time = Math.round(Math.min(this.given.now(), this.given.serverNow()));
+    const epoch = Math.max(time, (newest?.epoch ?? 0) + 1);
     const key = newCallKey(me.userId, epoch, newest && keySlot(newest.keyId));
     entry.isStale = false;
     entry.keys.set(key.keyId, key);
@@ -300,9 +304,10 @@ export class CallKeyExchange {
   }
 
   private async openShare(entry: CallKeyEntry, share: CallKeyShare, me: Me): Promise<CallKey | null> {
-    const { isMember, now, log } = this.given;
+    const { isMember, now, serverNow, log } = this.given;
     const { su, by } = share;
-    if (share.to !== me.deviceId || share.epoch > now() + MAX_LEAD_MS) return null;
+    const latest = Math.max(now(), serverNow()) + MAX_LEAD_MS;
+    if (share.to !== me.deviceId || share.epoch > latest) return null;
     if (!isMember(entry.conversationId, su) || !isMember(entry.conversationId, by)) {
       log("dropped a call key from outside the chat", su);
       return null;

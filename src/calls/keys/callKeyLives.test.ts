@@ -266,7 +266,7 @@ class Device {
     readonly phone: TestPhone,
   ) {
     this.exchange = this.newExchange();
-    this.clockIsAheadBy = life.chance.chance(0.3) ? life.chance.between(-600_000, 600_000) : 0;
+    this.clockIsAheadBy = life.chance.chance(0.3) ? life.chance.between(-300_000_000, 300_000_000) : 0;
   }
 
   hear = (news: News) => {
@@ -326,6 +326,7 @@ class Device {
       send: (frame) => this.life.take(this, frame),
       onChange: (_, key) => this.life.noteKey(key?.keyId),
       now: () => this.life.now + this.clockIsAheadBy,
+      serverNow: () => this.life.now,
       log() {},
     });
   }

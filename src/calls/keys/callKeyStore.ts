@@ -8,6 +8,7 @@ import { isLinkCall } from "../../links/linkCallId";
 import type { CallEncryption } from "../../model/callState";
 import type { AttachedPhone } from "../../sync/connectionParts";
 import type { SyncTransport } from "../../sync/dependencies";
+import { maybeEngine } from "../../sync/engineInUse";
 import { type Calls, useCallStore } from "../callStore";
 import { CallKeyExchange } from "./CallKeyExchange";
 import type { CallEmoji } from "./callEmoji";
@@ -66,6 +67,7 @@ const exchange = new CallKeyExchange({
     note(callId, { key: shown });
   },
   now: Date.now,
+  serverNow: () => maybeEngine()?.serverNow() ?? Date.now(),
   log() {},
 });
 
