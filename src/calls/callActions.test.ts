@@ -13,6 +13,7 @@ import type { Me } from "../model/account";
 import type { CallState } from "../model/callState";
 import { setAppPhase } from "../platform/appState.node";
 import { callAccess } from "../platform/callAccess";
+import * as connection from "../sync/connection";
 import * as engineInUse from "../sync/engineInUse";
 import { useAskStore } from "../ui/ask";
 import { declineCall, hangUp, joinCall, startCall } from "./callActions";
@@ -197,6 +198,21 @@ test("whoever accepts a call and declines it while the microphone is asked for s
   await joinCall(rings);
   expect(now().joinedConversationId).toBe("chat");
   callAccess.microphone = microphone;
+});
+
+test("whoever answers outside of the app isn't heard once the phone shows that as over, though others talk on", async () => {
+  const { promise, resolve } = Promise.withResolvers<void>();
+  vi.spyOn(connection, "whenConnected").mockReturnValue(promise);
+  vi.spyOn(connection, "isConnected").mockReturnValue(true);
+  setAppOpen(true);
+  tell(rings);
+  let isWanted = true;
+  const answering = answerFromPhone("chat", "voice", "call", () => isWanted);
+  await vi.waitFor(() => expect(now().joinedConversationId).toBe("chat"));
+  isWanted = false;
+  resolve();
+  await expect(answering).rejects.toThrow();
+  expect([now().joinedConversationId, engine.joinCall.mock.calls]).toEqual([null, []]);
 });
 
 test("nobody talks to a verified contact with a new security code without having read of it", async () => {

@@ -20,7 +20,7 @@ export async function answerFromPhone(
   conversationId: string,
   kind: CallKind,
   callId?: string,
-  isWanted?: () => boolean,
+  isWanted = () => true,
 ) {
   await whenAppIsOpen();
   if (!appActive() && !(await microphoneAllowed())) throw new Error(t(NO_MICROPHONE));
@@ -31,7 +31,8 @@ export async function answerFromPhone(
     });
     await isTold;
     // While the app was starting, the others may have given up and called again. That call rings by itself.
-    if (useCallStore.getState().joinedConversationId !== conversationId) throw new Error("This call is over");
+    const isLeft = useCallStore.getState().joinedConversationId !== conversationId;
+    if (isLeft || !isWanted()) throw new Error(t("Call ended"));
     await getEngine().joinCall(conversationId);
   };
   const known = callIn(conversationId)?.callId ?? null;
