@@ -99,8 +99,8 @@ test("whoever answers on the phone's call screen and ends that at once isn't in 
   const { onCallScreen } = ben.phone.callTray;
   await expect.poll(async () => [await ringsAtBen(), onCallScreen.size]).toEqual([[], 1]);
   answerAndEnd(ben.phone);
-  await ben.press("Decline call");
   await ana.see("Call ended");
+  await ben.openTab("Settings");
   expect(ben.phone.callTray.ongoing).toBeNull();
 });
 

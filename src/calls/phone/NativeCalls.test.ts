@@ -77,9 +77,25 @@ test("who answers behind the locked screen gets into the call later, unless it i
   expect(quiet).not.toHaveBeenCalled();
   calls.reportRingOver("C1", "unanswered");
   expect(done.at(-1)).toBe("over R1 unanswered");
+  const [, , , isWanted] = actions.joinCall.mock.lastCall!;
+  expect(isWanted()).toBe(false);
   resolve();
   await vi.advanceTimersByTimeAsync(0);
   expect(quiet).toHaveBeenCalled();
+});
+
+test("whoever ends what they have answered can answer when it rings again, while the app still starts", async () => {
+  const { promise, reject } = Promise.withResolvers<void>();
+  actions.joinCall.mockReturnValueOnce(promise).mockReturnValueOnce(new Promise(() => {}));
+  calls.reportIncoming({ ...ring, ...who });
+  calls.onAnswer("R1");
+  calls.onEnd("R1");
+  expect(actions.declineCall).toHaveBeenCalledWith("chat", "C1", "R1"); // or it would ring on
+  calls.reportIncoming({ ...ring, ...who, ringId: "R2" });
+  calls.onAnswer("R2");
+  reject(new Error("The call was not answered"));
+  await vi.advanceTimersByTimeAsync(0);
+  expect(actions.joinCall.mock.calls.map(([, , , isWanted]) => isWanted())).toEqual([false, true]);
 });
 
 test("what the person does on the phone's screen happens in the app", async () => {

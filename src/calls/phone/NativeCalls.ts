@@ -202,7 +202,7 @@ export class NativeCalls implements CallScreenEvents {
     const isWanted = () => !record.ended;
     const joining = this.actions.joinCall(conversationId, kind, callId, isWanted).then(
       () => this.screen?.setActive(record.ring),
-      () => this.reportEnded(record.callId, "failed"),
+      () => this.endRings("failed", record.ended ? [] : [record]), // it may ring again by now
     );
     this.actFor(record, joining);
   }
@@ -211,15 +211,14 @@ export class NativeCalls implements CallScreenEvents {
   onEnd(ringId: string) {
     const record = this.known.get(ringId.toLowerCase());
     if (!record || record.ended) return;
-    const { answered, conversationId, callId, ring } = record;
+    const { answered, isActing, conversationId, callId, ring } = record;
     this.markEnded(record);
-    const telling = answered
-      ? this.actions.hangUp(conversationId)
-      : this.actions.declineCall(conversationId, callId, ring);
-    this.actFor(
-      record,
-      telling.catch(() => {}), // the call ends for the service as well, a little later
-    );
+    const telling = Promise.allSettled([
+      answered && this.actions.hangUp(conversationId),
+      // While the app still joins it, the service may not have heard of the answer, and would let it ring on.
+      (!answered || isActing) && this.actions.declineCall(conversationId, callId, ring),
+    ]);
+    this.actFor(record, telling); // if that fails, the call ends for the service as well, a little later
   }
 
   onMuted(ringId: string, isMuted: boolean) {
@@ -241,7 +240,7 @@ export class NativeCalls implements CallScreenEvents {
     }
   }
 
-  private actFor(record: NativeRing, action: Promise<void>) {
+  private actFor(record: NativeRing, action: Promise<unknown>) {
     record.isActing = true;
     this.changed();
     void action.finally(() => {
