@@ -33,8 +33,11 @@ export function runNotificationAction(response: NotificationResponse, engine: Sy
     async notifyFailed(conversationId, to, text, error) {
       const isInChat = error instanceof AnswerError;
       const isOwn = to === null || to === (await ownId());
-      if (isOwn && !isInChat && !isClosed(error)) keepAsDraft(conversationId, text);
-      await notifyReplyFailed(conversationId, to, error);
+      try {
+        if (isOwn && !isInChat && !isClosed(error)) keepAsDraft(conversationId, text);
+      } finally {
+        await notifyReplyFailed(conversationId, to, error); // on a full disk, too
+      }
     },
   });
 }

@@ -1,4 +1,4 @@
-import { eq } from "drizzle-orm";
+import { eq, sql } from "drizzle-orm";
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
 import { type Device, logIn, startService } from "../../service/testing/people";
 import { clearPersisted, persist } from "../auth/storedSignIn";
@@ -16,6 +16,7 @@ import { uuidv7 } from "../model/ids";
 import { setAppPhase } from "../platform/appState.node";
 import { notificationPhone, notifications } from "../platform/notifications.node";
 import { defineNotificationTask } from "./backgroundTask";
+import { ACTION_REPLY } from "./kinds";
 import { CALL_PLAN } from "./reminders/callPlans";
 import { reminderKeeper } from "./reminders/keptReminders";
 import { sendAnswer } from "./sendAnswer";
@@ -268,6 +269,17 @@ test("an answer that is handed over again is neither sent twice nor given back",
   await expect(sendAnswer(answer, null)).rejects.toMatchObject(waiting);
   expect(db.select().from(outbox).all()).toMatchObject([{ payload: { id: answer.id } }]);
   await expect(sendAnswer({ ...answer, id: uuidv7() }, null)).rejects.toMatchObject({ code: "code-changed" });
+});
+
+test("whoever answers on a full disk hears that it wasn't sent", async () => {
+  const content = { data: { conversationId: chat, to: ben.user.id } };
+  const notification = { request: { identifier: "news", content } };
+  db.run(sql`pragma query_only = on`);
+  await notificationPhone.tasks.get("brevanost.notifications")!({
+    ...{ actionIdentifier: ACTION_REPLY, userText: "Yes", notification },
+  });
+  db.run(sql`pragma query_only = off`);
+  expect(notificationPhone.shown).toMatchObject([{ content: { title: "Couldn't send your reply" } }]);
 });
 
 const twice = (pushes: Pushes) => [...pushes, ...pushes];
