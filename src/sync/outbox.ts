@@ -20,6 +20,8 @@ import { msOr, msOrNull } from "./times";
 import { undoRefused } from "./undoRefused";
 
 const SOCKET_ATTEMPTS = 3;
+/** On a full disk not even a failed attempt can be noted. */
+const AFTER_FAILURE_MS = 30_000;
 /** So long a save waits at most for what others have made of its plan. */
 const PLAN_WAIT_MS = 30_000;
 /** What is written after a link waits that long for its picture, then the link goes without. */
@@ -159,7 +161,9 @@ class Road {
         await this.pass();
       }
     } catch (error) {
-      this.dependencies.log("outbox pass failed", error);
+      const { log, clock } = this.dependencies;
+      log("outbox pass failed", error);
+      this.wakeAt(clock.now() + AFTER_FAILURE_MS);
     } finally {
       this.isDraining = false;
     }
@@ -299,13 +303,18 @@ class Road {
       .from(outbox)
       .where(and(gt(outbox.nextAttemptAt, now), this.goesThere))
       .get();
-    if (!next?.at || next.at >= this.retryAt) return;
+    if (next?.at) this.wakeAt(next.at);
+  }
+
+  private wakeAt(time: number) {
+    const { clock } = this.dependencies;
+    if (this.isStopped || time >= this.retryAt) return;
     clock.clearTimeout(this.retryTimer);
-    this.retryAt = next.at;
+    this.retryAt = time;
     this.retryTimer = clock.setTimeout(() => {
       this.retryAt = Number.POSITIVE_INFINITY;
       this.retry();
-    }, next.at - now);
+    }, time - clock.now());
   }
 }
 

@@ -154,6 +154,32 @@ test("a voice message and a short document don't wait behind a video, and are tr
   expect([video, ...others].map(statusOf)).toEqual(["pending", "sent", "sent"]);
 });
 
+test("what a full disk stopped goes on by itself once there is room", async () => {
+  const files = new TestFiles();
+  const transport = new TestTransport("open");
+  const { engine, db, clock } = testEngine({ transport, ...files.services });
+  const allowWrites = (allows: boolean) => db.run(sql.raw(`pragma query_only = ${!allows}`));
+  files.beforeStep = () => allowWrites(false);
+  transport.answer = () => {
+    allowWrites(false);
+    return { seq: 1 };
+  };
+  const content = { type: "text", text: "Hi" };
+  const text = engine.sendMessage({ conversationId: CHAT, kind: "text", content });
+  const photo = sendFiles(engine, files, [{ uri: "photo" }]);
+  const statuses = () => [text, photo].map((id) => messageIn(db, id).status);
+  await settled();
+  expect(statuses()).toEqual(["pending", "pending"]);
+
+  files.beforeStep = () => {};
+  transport.answer = () => ({ seq: 1 });
+  allowWrites(true);
+  await clock.advance(30_000);
+  expect(statuses()).toEqual(["sent", "pending"]);
+  await clock.advance(30_000);
+  expect(statuses()).toEqual(["sent", "sent"]);
+});
+
 test("a sealed picture is sent with a sealed thumbnail and stays readable here", async () => {
   const files = new TestFiles();
   files.isSealed = true;

@@ -98,7 +98,8 @@ export class UploadQueue {
       this.running.delete(road);
       this.scheduleUploadRetry();
     } catch (error) {
-      this.context.log("upload queue failed", error); // the database: whatever wakes the queue next tries again
+      this.context.log("upload queue failed", error); // a full disk, mostly
+      this.wakeIn(MAX_RETRY_MS);
     } finally {
       this.running.delete(road);
     }
@@ -136,14 +137,14 @@ export class UploadQueue {
       .all();
     // A pass that still runs takes up its own by itself.
     const next = waiting.find((upload) => !this.running.has(roadOf(db, upload)));
-    if (!next) return;
-    this.retryTimer = clock.setTimeout(
-      () => {
-        this.retryTimer = null;
-        void this.processUploads();
-      },
-      Math.min(MAX_RETRY_MS, Math.max(MIN_TIMER_MS, next.nextAttemptAt - clock.now())),
-    );
+    if (next) this.wakeIn(Math.min(MAX_RETRY_MS, Math.max(MIN_TIMER_MS, next.nextAttemptAt - clock.now())));
+  }
+
+  private wakeIn(ms: number) {
+    this.retryTimer ??= this.context.clock.setTimeout(() => {
+      this.retryTimer = null;
+      void this.processUploads();
+    }, ms);
   }
 
   /** False when the file is to be tried again later. */
