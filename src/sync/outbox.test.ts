@@ -3,6 +3,7 @@ import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { eq } from "drizzle-orm";
 import { beforeEach, describe, expect, test, vi } from "vitest";
+import { createE2ee } from "../crypto/core";
 import { noteJoining, noteReaders } from "../crypto/readers";
 import type { AppDatabase } from "../db/handle";
 import { openDatabase } from "../db/openDatabase";
@@ -18,6 +19,7 @@ import type { OkFrame } from "./dependencies";
 import { enqueueOp } from "./enqueueOp";
 import { Outbox, type OutboxDependencies } from "./outbox";
 import { settled, TestClock } from "./testing/TestClock";
+import { wiringOf } from "./wiring";
 
 const ME = "me";
 
@@ -111,6 +113,16 @@ test("a message goes over REST at once when the app has hung up in the backgroun
     .run();
   noteJoining(db, "friends", "carla", false);
   expect(db.select().from(chatReaders).get()?.toldSince).toBeLessThan(clock.now() - 3_600_000);
+});
+
+test("a login page that takes a message for its own doesn't count as the service", async () => {
+  socket.state = "closed";
+  write("text");
+  const send = async () => ({ message: "Log in first" }) as never;
+  const e2ee = createE2ee({ session: () => null, keys: api.keys });
+  const { restSend } = wiringOf(e2ee, { ...api, conversations: { ...api.conversations, send } }, db);
+  await newOutbox({ restSend, appActive: () => false }).drain();
+  expect(message("text")?.status).toBe("pending");
 });
 
 test("where no socket comes, a message goes over REST after those written before it", async () => {

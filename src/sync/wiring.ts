@@ -3,6 +3,7 @@ import type { E2ee } from "../crypto/core";
 import { forgetSealedAway } from "../crypto/readers";
 import type { AppDatabase } from "../db/handle";
 import type { api } from "../foundation/endpoints";
+import { ourAnswer } from "../foundation/ourAnswer";
 import { compatHistory, UNDERSTANDS_CURRENT } from "../model/compat";
 import type { SyncDependencies, SyncTransport } from "./dependencies";
 
@@ -22,7 +23,7 @@ export function wiringOf(core: E2ee, { conversations, plans }: SyncApi, db: AppD
       return compatHistory(page, UNDERSTANDS_CURRENT);
     },
     fetchPlans: plans.list,
-    restSend: async (message) => (await conversations.send(message)).message,
+    restSend: async (message) => ourAnswer((await conversations.send(message)).message, "seq"),
     seal: core.sealFrame,
     sealsMedia: core.sealsMedia,
 
