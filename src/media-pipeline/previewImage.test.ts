@@ -3,8 +3,8 @@ import type { AddressInfo } from "node:net";
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { fileStore } from "../platform/fileStore";
 import { pictureScaler } from "../platform/pictureScaler";
-import { stagePreviewImage } from "./previewImage";
-import { resolveStaged } from "./staging";
+import { stagePreviewImage, stageThumb } from "./previewImage";
+import { releaseStaged, resolveStaged, stageForUpload } from "./staging";
 import { readFile, writeFile } from "./testing/files";
 
 const PICTURE = "a picture";
@@ -47,6 +47,13 @@ const stage = (name: string) =>
 test.each(["endless.jpg", "page.html"])("gives up %s and leaves no file behind", async (name) => {
   expect(await stage(name)).toBeNull();
   expect(headers.authorization).toBeUndefined();
+  expect([...fileStore.list("cache"), ...fileStore.list("documents")]).toEqual([]);
+});
+
+test("nothing stays of the small picture of a photo that isn't sent after all", async () => {
+  const photo = stageForUpload(await writeFile("cache/photo.jpg", PICTURE), "photo");
+  const thumb = await stageThumb(photo);
+  for (const uri of [thumb!.uri, photo]) releaseStaged(uri);
   expect([...fileStore.list("cache"), ...fileStore.list("documents")]).toEqual([]);
 });
 

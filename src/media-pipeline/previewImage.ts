@@ -2,8 +2,8 @@ import { readAtMost } from "../foundation/readAtMost";
 import { uuidv7 } from "../model/ids";
 import { PASSING } from "../platform/fileContracts";
 import { fileStore } from "../platform/fileStore";
-import { prepareDownloadedImage } from "./prepareImage";
-import { dropTemp, stageForUpload } from "./staging";
+import { prepareDownloadedImage, THUMB_EDGE } from "./prepareImage";
+import { dropTemp, resolveStaged, stageForUpload } from "./staging";
 
 export const PREVIEW_IMAGE_MAX_EDGE = 800;
 const MAX_DOWNLOAD_BYTES = 8 * 1024 * 1024;
@@ -21,21 +21,29 @@ export interface StagedImage {
 
 /** The picture of a linked page, small and ready for its upload. Null when it cannot be had; it never fails. */
 export async function stagePreviewImage(address: string): Promise<StagedImage | null> {
-  const placeholderId = uuidv7();
-  const downloaded = `${PASSING}/preview-${placeholderId}`;
+  const downloaded = `${PASSING}/preview-${uuidv7()}`;
   try {
     await download(address, downloaded);
-    const prepared = await prepareDownloadedImage(downloaded, PREVIEW_IMAGE_MAX_EDGE);
-    const { mime, width, height } = prepared;
-    try {
-      return { placeholderId, uri: stageForUpload(prepared.uri, placeholderId), mime, width, height };
-    } finally {
-      dropTemp(prepared.uri);
-    }
+    return await stageSmaller(downloaded, PREVIEW_IMAGE_MAX_EDGE);
   } catch {
     return null;
   } finally {
     dropTemp(downloaded);
+  }
+}
+
+/** What stands for a staged photo until somebody opens it. Null when it can't be made. */
+export function stageThumb(photo: string): Promise<StagedImage | null> {
+  return stageSmaller(resolveStaged(photo), THUMB_EDGE).catch(() => null);
+}
+
+async function stageSmaller(place: string, longestEdge: number): Promise<StagedImage> {
+  const { uri, mime, width, height } = await prepareDownloadedImage(place, longestEdge);
+  const placeholderId = uuidv7();
+  try {
+    return { placeholderId, uri: stageForUpload(uri, placeholderId), mime, width, height };
+  } finally {
+    dropTemp(uri);
   }
 }
 

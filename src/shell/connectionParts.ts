@@ -12,7 +12,7 @@ import { attachSealedLocations } from "../location/sharing/sealedLocations";
 import { sendOwedLockedChats } from "../locks/chatLock";
 import { compressVideo } from "../media-pipeline/compressVideo";
 import { forgetMedia, trimMediaCache } from "../media-pipeline/mediaCache";
-import { prepareDownloadedImage, THUMB_EDGE } from "../media-pipeline/prepareImage";
+import { stageThumb } from "../media-pipeline/previewImage";
 import { keepOpened, sealFile, stageOpened } from "../media-pipeline/sealedMedia";
 import { tooLargeText } from "../media-pipeline/sizeLimit";
 import {
@@ -62,7 +62,7 @@ export const connectionParts: ConnectionParts = {
   uploadFile: (spec, onProgress) =>
     tellIfTooLarge(uploadFile({ ...spec, uri: resolveStaged(spec.uri) }, onProgress)),
   sealFile: (...file) => tellIfTooLarge(sealFile(...file)),
-  makeThumb: (uri) => prepareDownloadedImage(resolveStaged(uri), THUMB_EDGE).catch(() => null),
+  makeThumb: stageThumb,
   releaseFile: releaseStaged,
   sweepStagedFiles: (db) => void sweepOutbox(stagedInUse(db)),
   compressFile: compressVideo,
