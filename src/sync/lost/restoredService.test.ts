@@ -258,3 +258,20 @@ test("a photo that a restored service lost with its message is uploaded again", 
   await comeBack(ben);
   for (const phone of [ana, ben]) expect(shownOn(phone)).toEqual(["Cake (sent)"]);
 });
+
+test("a link that stands as failed after a restore goes when its writer tries again", async () => {
+  world.goBack();
+  const [conversationId] = world.chatsOf(ana) as [string];
+  world.ask(`PATCH /conversations/${conversationId}`, { expireSeconds: 24 * 60 * 60 }, ana.token);
+  await seconds(20);
+  const { file: image, attachment } = newPicture(ana, "looks");
+  const content = { type: "text", text: "Look", preview: { url: "https://example.org", image } };
+  const message = { conversationId, kind: "text" as const, content, attachments: [attachment] };
+  const id = ana.app!.engine.sendMessage(message);
+  await seconds(20);
+  await restore();
+  expect(shownOn(ana)).toEqual(["Look (failed)"]);
+  ana.app!.engine.retryMessage(id);
+  await seconds(20);
+  expect(shownOn(ana)).toEqual(["Look (sent)"]);
+});

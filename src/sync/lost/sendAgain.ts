@@ -41,13 +41,12 @@ export function sendAgain(tx: Transaction, isLost: SQL | undefined, account: Syn
   for (const message of lost) {
     // It goes as it reads now. By itself, an edit of what the service doesn't have would be refused and undone.
     tx.delete(outbox).where(isEditOf(message.id)).run();
-    if (message.status === "failed") continue;
     // The picture of a link came just before its text, so it is lost as well.
     const content = withoutPicture(message.content);
     if (needsNoFiles(message.content)) {
       tx.update(messages).set({ content }).where(eq(messages.id, message.id)).run();
     }
-    enqueueSend(tx, { ...message, content }, { isLate: true });
+    if (message.status === "pending") enqueueSend(tx, { ...message, content }, { isLate: true });
   }
   account.hasQueued ||= lost.length > 0;
 }
