@@ -96,7 +96,7 @@ const timeout = new TransportError("timeout", "No answer");
 
 test("a message goes over REST at once when the app has hung up in the background", async () => {
   socket.state = "closed";
-  queue("edit", "family", "message.edit", { messageId: "other", content: {} });
+  queue("edit", "friends", "message.edit", { messageId: "other", content: {} });
   write("photo", { chat: "friends" });
   const restSend = vi.fn(async () => ({ seq: 1, createdAt: "" }));
   await newOutbox({ restSend }).drain();

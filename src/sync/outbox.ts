@@ -178,7 +178,9 @@ class Road {
     let goesOn = true;
     while (goesOn && !this.isStopped) {
       const { db, clock } = this.dependencies;
-      const row = nextRow(db, clock.now(), this.goesThere, this.isAway);
+      // Messages don't wait for what can't go: a reaction before them, say.
+      const goesNow = this.isAway ? and(this.goesThere, eq(outbox.op, "message.send"))! : this.goesThere;
+      const row = nextRow(db, clock.now(), goesNow);
       goesOn = row !== undefined && (await this.deliver(row));
     }
     if (!this.isStopped) this.armRetry();

@@ -10,12 +10,7 @@ const BACKOFF_SPREAD_MS = 500;
 type OutboxRow = typeof outbox.$inferSelect;
 
 /** The first operation, over all chats, that may go now. */
-export function nextRow(
-  db: AppDatabase,
-  now: number,
-  goesThere: SQL,
-  onlyMessages: boolean,
-): OutboxRow | undefined {
+export function nextRow(db: AppDatabase, now: number, goesThere: SQL): OutboxRow | undefined {
   const places = sql`select rowid, row_number() over (
     partition by ${sql.identifier("conversation_id")} order by ${sql.identifier("created_at")}, rowid
   ) as place from ${outbox} where ${goesThere}`;
@@ -27,7 +22,7 @@ export function nextRow(
     .all();
   for (const first of firstOfEachChat) {
     const row = targetFirst(db, first);
-    if (row && isDue(row, now) && (!onlyMessages || row.op === "message.send")) return row;
+    if (row && isDue(row, now)) return row;
   }
 }
 
