@@ -51,3 +51,25 @@ test("a camera starts again for a second way back, but not once the call has end
     expect(answers).toHaveLength(hasEnded ? 1 : 0);
   }
 });
+
+test("a screen is shared no longer when that is stopped with a second way back due", async () => {
+  const room = new Room();
+  const { localParticipant } = room;
+  const { trackPublications } = localParticipant;
+  vi.spyOn(room.engine, "isClosed", "get").mockReturnValue(false);
+  const screen = { source: Track.Source.ScreenShare, stop: vi.fn() };
+  const publication = { source: screen.source, track: screen, async mute() {} };
+  const send = async () => void trackPublications.set("TR", publication as unknown as LocalTrackPublication);
+  await send();
+  Object.assign(localParticipant, {
+    publishOrRepublishTrack: send,
+    async unpublishTrack(_: unknown, isOver = true) {
+      if (trackPublications.delete("TR") && isOver) screen.stop();
+    },
+  });
+  keepThroughGaps(room);
+  const returns = [localParticipant.republishAllTracks(), localParticipant.republishAllTracks()];
+  await localParticipant.setScreenShareEnabled(false);
+  expect(screen.stop).toHaveBeenCalled();
+  await Promise.all(returns);
+});

@@ -38,13 +38,14 @@ export function keepThroughGaps({ engine, localParticipant }: Room) {
 
   sender.republishAllTracks = async () => {
     while (sender.republishPromise) await sender.republishPromise;
-    sender.republishPromise = sendAll();
+    sender.republishPromise = sendAll().finally(() => {
+      sender.republishPromise = undefined;
+    });
     await sender.republishPromise;
   };
 
   async function sendAll() {
     await Promise.all([...localParticipant.trackPublications.values()].map(sendAgain));
-    sender.republishPromise = undefined;
     if (engine.isClosed) throw new Error("The call is over"); // or what waits would still be turned on
   }
 
@@ -78,10 +79,12 @@ export function keepThroughGaps({ engine, localParticipant }: Room) {
     }
   }
 
-  // The library turns nothing off until everything is sent again: whoever had pressed "Mute" was still heard.
+  // The library turns nothing off until everything is sent again: whoever had pressed "Mute" was still heard. And it
+  // waits for one return alone: with the next one due, a screen went on being captured after "Stop".
   const turn = sender.setTrackEnabled.bind(localParticipant);
-  sender.setTrackEnabled = (source, isOn, ...more) => {
+  sender.setTrackEnabled = async (source, isOn, ...more) => {
     if (!isOn) void mute(source);
+    while (sender.republishPromise) await sender.republishPromise;
     return turn(source, isOn, ...more);
   };
 
