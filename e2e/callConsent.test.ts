@@ -3,6 +3,7 @@ import type { Page, WebSocketRoute } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { CallState } from "../src/model/callState";
 import { uuidv7 } from "../src/model/ids";
+import { nudgeAndClick } from "./testing/finger";
 import { press, pressInCall, say, startChat, startGroup, tapWhereItComes } from "./testing/pages";
 import { createAccount, register } from "./testing/signIn";
 import { startApp } from "./testing/startApp";
@@ -128,6 +129,27 @@ test.each([0, 3000])(
     await expect.poll(() => ana.evaluate(isCapturing), { timeout: 7000 }).toBe(false);
   },
 );
+
+test("a camera that was turned off stays off when a key or a click asks for the hidden controls", async () => {
+  await press(ana, "Video call");
+  await press(ben, "Accept call");
+  await ana.getByLabel("Ben's video", { exact: true }).waitFor();
+  await pressInCall(ana, "Camera");
+  const { x, y } = (await ana.getByRole("button", { name: "Camera", exact: true }).boundingBox())!;
+  const before = await ana.evaluate(() => used.camera);
+  for (const ask of [
+    () => ana.keyboard.press("Enter"), // the button had the focus
+    () => nudgeAndClick(ana, { x: x + 20, y: y + 20 }), // and the mouse still lies there
+  ]) {
+    await ana.locator("[inert] [aria-label=Camera]").waitFor({ state: "attached" });
+    await ask();
+    await ana.waitForTimeout(1000);
+    expect(await ana.evaluate(() => used.camera)).toBe(before);
+    await ana.mouse.click(200, 300); // they don't hide from the keyboard
+  }
+  await pressInCall(ana, "End");
+  await seesChat(ana);
+});
 
 test("two gaps in the network leave on what was on, and off what was off", async () => {
   await press(ana, "Video call");

@@ -32,6 +32,31 @@ export async function fingerOn(page: Page) {
   };
 }
 
+/** A mouse that lay still there. Sent in one go: on a busy machine, the page would get the click much later. */
+export async function nudgeAndClick(page: Page, at: Point) {
+  const session = await page.context().newCDPSession(page);
+  const button = { ...at, button: "left", clickCount: 1 } as const;
+  await Promise.all([
+    session.send("Input.dispatchMouseEvent", { type: "mouseMoved", ...at }),
+    session.send("Input.dispatchMouseEvent", { type: "mousePressed", ...button }),
+    session.send("Input.dispatchMouseEvent", { type: "mouseReleased", ...button }),
+  ]);
+}
+
+/** The page sees 200 ms between the two, however long `between` takes on a busy machine. */
+export async function pressEnterTwice(page: Page, between: () => Promise<void>) {
+  const session = await page.context().newCDPSession(page);
+  const key = { key: "Enter", code: "Enter", windowsVirtualKeyCode: 13 };
+  const seconds = Date.now() / 1000;
+  const pressAt = async (timestamp: number) => {
+    await session.send("Input.dispatchKeyEvent", { type: "keyDown", text: "\r", timestamp, ...key });
+    await session.send("Input.dispatchKeyEvent", { type: "keyUp", timestamp, ...key });
+  };
+  await pressAt(seconds);
+  await between();
+  await pressAt(seconds + 0.2);
+}
+
 /** Without waiting in between for the page, which on a busy machine would see two single clicks. */
 export async function clickTwice(button: Locator) {
   await button.click({ trial: true });

@@ -61,7 +61,8 @@ export function CallControls({
 }: CallControlsProps) {
   const isSideways = use(SidewaysContext);
   const blur = useBackgroundBlur(room);
-  const { meId, signals } = useStage();
+  const { meId, view, signals } = useStage();
+  const areShown = useStore(view.store, ({ areControlsShown }) => areControlsShown);
   const handUp = useStore(signals.store, ({ hands }) => hands.has(meId));
   const { microphone, camera, screen } = useOwnMedia(room, isVideo);
   const canFlip = useCanFlip();
@@ -96,12 +97,13 @@ export function CallControls({
           onStopSharing={toggleShare}
         />
       )}
-      <ControlBar takesPlace>
+      <ControlBar>
         <Control
           icon={microphone.isOn ? "mic" : "mic-off"}
           label={t(microphone.isOn ? "Mute" : "Unmute")}
           active={!microphone.isOn}
           disabled={microphone.isStarting}
+          exposes={areShown && !microphone.isOn}
           onPress={() => toggleMicrophone(room)}
         />
         <Control
@@ -110,6 +112,7 @@ export function CallControls({
           active={camera.isOn}
           pressed={camera.isOn}
           disabled={camera.isStarting}
+          exposes={areShown && !camera.isOn}
           onPress={() => toggleCamera(room)}
         />
         {camera.isOn && canFlip && (

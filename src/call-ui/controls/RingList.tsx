@@ -44,7 +44,7 @@ export function RingList({ people, onRing }: RingListProps) {
         {people.map((person) => (
           <AbsentRow key={person.id} person={person} onRing={() => onRing([person.id])} />
         ))}
-        <TapPause order={people.map(({ id }) => id).join()} />
+        <TapPause comesAlone order={people.map(({ id }) => id).join()} />
       </ScrollView>
     </View>
   );

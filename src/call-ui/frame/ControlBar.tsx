@@ -24,13 +24,7 @@ const MARGINS_DOWN = 32;
 /** For each control, however wide the window. */
 const MOST_ROOM = 100;
 
-interface ControlBarProps {
-  /** Comes where another one stood, as when a call connects: the camera's button is then where "End" was. */
-  takesPlace?: boolean;
-  children: ReactNode;
-}
-
-export function ControlBar({ takesPlace = false, children }: ControlBarProps) {
+export function ControlBar({ children }: { children: ReactNode }) {
   const vertical = use(SidewaysContext);
   const { width, height } = useWindowDimensions();
   const insets = useSafeAreaInsets();
@@ -49,7 +43,6 @@ export function ControlBar({ takesPlace = false, children }: ControlBarProps) {
         ]}
       >
         <MetricsContext value={metrics}>{controls}</MetricsContext>
-        {takesPlace && <TapPause comesAlone />}
       </Glass>
     </Animated.View>
   );
@@ -65,6 +58,8 @@ interface ControlProps {
   /** Ends the call. */
   danger?: boolean;
   disabled?: boolean;
+  /** Lets others hear or see this person: no tap that was meant for what stood there before may do that. */
+  exposes?: boolean;
 }
 
 export function Control({
@@ -75,6 +70,7 @@ export function Control({
   pressed,
   danger = false,
   disabled = false,
+  exposes = false,
 }: ControlProps) {
   const theme = useCallTheme();
   const { cell, button, label: hasLabel, vertical } = use(MetricsContext);
@@ -115,6 +111,7 @@ export function Control({
           {label}
         </FittingText>
       )}
+      {exposes && <TapPause comesAlone />}
     </View>
   );
 }

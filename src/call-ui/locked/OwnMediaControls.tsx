@@ -16,6 +16,7 @@ export default function OwnMediaControls({ room }: { room: Room }) {
         icon={isHeard ? "mic" : "mic-off"}
         label={t(isHeard ? "Mute" : "Unmute")}
         active={!isHeard}
+        exposes={!isHeard}
         onPress={() => toggleMicrophone(room)}
       />
       {isSeen && (
