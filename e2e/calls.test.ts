@@ -1,5 +1,6 @@
 import type { Page, WebSocketRoute } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { clickTwice, pressEnterTwice } from "./testing/finger";
 import { press, pressInCall, row, say, startChat, startGroup, tapWhereItComes } from "./testing/pages";
 import { register, signInAgain } from "./testing/signIn";
 import { startApp } from "./testing/startApp";
@@ -62,6 +63,28 @@ test("two people see each other in a call, one reads a chat meanwhile, and both 
   await press(ana, "Back");
   await ana.getByRole("tab", { name: "Calls" }).click();
   await ana.getByRole("button", { name: /^Outgoing: Video call .* to Ben/ }).waitFor();
+});
+
+test("whoever presses End twice, by mouse or by keyboard, calls nobody else with it", async () => {
+  await ana.setViewportSize({ width: 360, height: 400 }); // below "End" lies a row that calls back
+  const rows = ana.getByRole("button", { name: /^Outgoing: Voice call .* to Ben/ });
+  const end = ana.getByRole("button", { name: "End", exact: true });
+  const call = async () => {
+    await rows.first().click();
+    await ana.getByRole("button", { name: "Mute" }).click({ trial: true });
+  };
+  const hasCalled = async () => {
+    await ana.waitForTimeout(1000);
+    return ana.url().includes("/call/");
+  };
+  await call();
+  await clickTwice(end);
+  expect(await hasCalled()).toBe(false);
+  await call();
+  await end.focus();
+  await pressEnterTwice(ana, () => ana.locator("[aria-label^=Outgoing]:focus").waitFor());
+  expect(await hasCalled()).toBe(false);
+  await ana.setViewportSize({ width: 412, height: 860 });
 });
 
 test("whoever types when a call comes doesn't accept it with that, declines it, and writes on", async () => {

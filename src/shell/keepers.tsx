@@ -1,5 +1,6 @@
 import { useAuthStore } from "../auth/authStore";
 import { KeyGate } from "../auth/keys/KeyGate";
+import { CallPagePause } from "../call-ui/CallPagePause";
 import { CallPictureInPicture } from "../call-ui/floating/CallPictureInPicture";
 import { FloatingCall } from "../call-ui/floating/FloatingCall";
 import { IncomingCall } from "../call-ui/incoming/IncomingCall";
@@ -50,6 +51,7 @@ setWindowLayers(({ isAboveCall }) => (
 export function Overlays() {
   return (
     <>
+      <CallPagePause />
       <FloatingCall />
       <CallPictureInPicture />
       <IncomingCall />
