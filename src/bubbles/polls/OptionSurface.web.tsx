@@ -33,7 +33,11 @@ export function OptionSurface({ label, isChosen, onPress, onHold, style, childre
         };
         followPress(nativeEvent, { holdMs: LONG_PRESS_MS, onTap() {}, onHold: hold });
       }}
-      onClick={() => wasHeld.current || onPress()}
+      onClick={({ nativeEvent }: { nativeEvent: object }) => {
+        // The browser knows a double click also where the first one kept the page busy for long.
+        const isSecond = nativeEvent instanceof MouseEvent && nativeEvent.detail > 1;
+        if (!wasHeld.current && !isSecond) onPress();
+      }}
       style={[style, styles.button]}
     >
       {children}
