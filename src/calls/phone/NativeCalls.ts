@@ -172,10 +172,10 @@ export class NativeCalls implements CallScreenEvents {
   reportRingOver(callId: string, reason: EndReason) {
     // Answered behind the locked screen, it waits for the app. Meanwhile the caller can have given up.
     const isLost = ({ isActing }: NativeRing) => isActing && reason !== "answeredElsewhere";
-    this.endRings(
-      reason,
-      this.openRingsOf(callId).filter((record) => !record.answered || isLost(record)),
-    );
+    const over = this.openRingsOf(callId).filter((record) => !record.answered || isLost(record));
+    this.endRings(reason, over);
+    // The app may be on its way into the call. Nobody is heard in what the phone shows as over.
+    for (const { answered, conversationId } of over) if (answered) void this.actions.hangUp(conversationId);
   }
 
   /** Ends what rings here and nowhere else any more. Without a fresh snapshot, an unknown call may still come. */

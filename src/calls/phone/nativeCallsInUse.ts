@@ -15,7 +15,8 @@ export const nativeCalls = new NativeCalls(callScreen, "Tolvex", {
   joinCall: answerFromPhone,
   declineCall: (conversationId, _callId, ringId) => declineFromRing(conversationId, ringId),
   async hangUp(conversationId) {
-    useCallStore.getState().setJoined(null);
+    const { joinedConversationId, setJoined } = useCallStore.getState();
+    if (joinedConversationId === conversationId) setJoined(null); // it may not be in that call yet, but in another
     await tellLeft(conversationId);
   },
   setMuted(conversationId, isMuted) {
