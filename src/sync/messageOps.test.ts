@@ -171,6 +171,17 @@ test("a message corrected before it was refused keeps the correction", async () 
   expect(sentTexts().at(-1)).toBe("corrected");
 });
 
+test("a message corrected before it left goes out corrected from the background, where no correction can", async () => {
+  const restSend = vi.fn().mockRejectedValueOnce(new Error("No network")).mockResolvedValue({ seq: 1 });
+  phone = testEngine({ restSend, appActive: () => false });
+  const id = phone.engine.sendMessage({ conversationId: CHAT, kind: "text", content: HELLO });
+  await settled();
+  phone.engine.editMessage(id, { type: "text", text: "corrected" });
+  await phone.clock.advance(10_000);
+  expect(messageNow(id).status).toBe("sent");
+  expect(restSend.mock.lastCall).toMatchObject([{ id, content: { text: "corrected" } }]);
+});
+
 test("what left sealed gives way to no copy in the clear, however early that one comes", async () => {
   const envelope = { e2ee: 1, c: "closed" };
   phone = testEngine({

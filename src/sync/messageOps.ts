@@ -49,7 +49,9 @@ export class MessageOps {
       return true;
     }
     this.change((tx, enqueue) => {
-      if (!message.undecryptable) keepVersion(tx, message);
+      // From the background only messages go, and the old words would stand there until the app is opened again.
+      const leavesCorrected = message.status !== "sent" && updateSend(tx, { ...message, content });
+      if (!leavesCorrected && !message.undecryptable) keepVersion(tx, message);
       tx.update(messages)
         .set({ content, editedAt: clock.now(), undecryptable: false })
         .where(isMessage)
