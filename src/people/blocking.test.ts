@@ -20,6 +20,14 @@ test("two people blocked in a row both stay blocked, however long the first answ
   expect(listBlockedUsers(db).map(({ id }) => id)).toEqual(["ben", "cleo"]);
 });
 
+test("a login page that answers in the service's place blocks and unblocks nobody", async () => {
+  applyUsers(db, [snapshotFor("ben").me, snapshotFor("cleo").me]);
+  applyBlocks(db, ["ben"]);
+  vi.spyOn(api.blocks, "block").mockResolvedValue({ message: "Log in first" } as never);
+  await expect(setBlocked("cleo", true)).rejects.toThrow("did not answer");
+  expect(listBlockedUsers(db).map(({ id }) => id)).toEqual(["ben"]);
+});
+
 test("whom a service that went back has let in is blocked again, unless the person has let them in meanwhile", async () => {
   applyUsers(db, [snapshotFor("ben").me, snapshotFor("cleo").me]);
   applyBlocks(db, ["ben", "cleo"]);

@@ -5,6 +5,7 @@ import { api } from "../foundation/endpoints";
 import { errorMessage } from "../foundation/errorMessage";
 import { t } from "../foundation/i18n";
 import { inOrder } from "../foundation/inOrder";
+import { ourAnswer } from "../foundation/ourAnswer";
 import { applyBlocks } from "../sync/applyUsers";
 import { forgetLostBlock, lostBlocks } from "../sync/lost/lostBlocks";
 import { confirm, tell } from "../ui/ask";
@@ -19,7 +20,8 @@ export function setBlocked(userId: string, blocked: boolean): Promise<void> {
   const account = accountInUse();
   return changeInOrder(async () => {
     if (!account.isCurrent()) return;
-    const { userIds } = await (blocked ? api.blocks.block(userId) : api.blocks.unblock(userId));
+    const answer = await (blocked ? api.blocks.block(userId) : api.blocks.unblock(userId));
+    const { userIds } = ourAnswer(answer, "userIds");
     if (!account.isCurrent()) return;
     applyBlocks(db, userIds);
     forgetLostBlock(db, userId);
