@@ -24,6 +24,8 @@ let clock: TestClock;
 let isSealed: boolean;
 let account: string | null;
 let isSynced: boolean;
+/** The network answers everything with a page of its own. */
+let hasLoginPage: boolean;
 /** What the service was asked, with the contents as sent. */
 let asked: unknown[];
 let beforeAnswer: (id: string) => void;
@@ -37,6 +39,7 @@ beforeEach(() => {
   isSealed = true;
   account = "me";
   isSynced = true;
+  hasLoginPage = false;
   asked = [];
   beforeAnswer = () => {};
   whileSealing = () => {};
@@ -52,7 +55,7 @@ beforeEach(() => {
     asked.push({ id, content, mentions });
     await null;
     beforeAnswer(id);
-    return { ...viewOf(id, content as OpaqueContent), sendAt };
+    return hasLoginPage ? undefined : { ...viewOf(id, content as OpaqueContent), sendAt };
   };
   const api = {
     conversations: {
@@ -104,6 +107,13 @@ test.each([
     expect(stored()).toMatchObject([{ content: CONTENT, sendAt: Date.parse(SEND_AT) }]);
   },
 );
+
+test("a text isn't taken for scheduled where a login page answers", async () => {
+  hasLoginPage = true;
+  await expect(scheduled.scheduleText({ ...TEXT, sendAt: new Date(SEND_AT) })).rejects.toThrow(
+    "did not answer",
+  );
+});
 
 test("a request that fails, or is answered after signing out, stores nothing", async () => {
   const schedule = () => scheduled.scheduleText({ ...TEXT, sendAt: new Date(SEND_AT) });

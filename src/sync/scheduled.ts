@@ -8,6 +8,7 @@ import { messages } from "../db/schema/chats";
 import { kv, scheduledMessages } from "../db/schema/queues";
 import { ApiError, getApiToken } from "../foundation/api";
 import { api } from "../foundation/endpoints";
+import { ourAnswer } from "../foundation/ourAnswer";
 import type { Mention, OpaqueContent } from "../model/content";
 import { mentionedUserIds } from "../model/contentRules";
 import { uuidv7 } from "../model/ids";
@@ -74,6 +75,7 @@ export function createScheduled({ db, api, e2ee, clock, meId, signedInAs, isSync
       .run();
     const request = api.conversations
       .schedule(conversationId, { id, replyToId, kind: "text", sendAt, ...body })
+      .then((answer) => ourAnswer(answer, "sendAt"))
       .catch((error) => changeIfThere(error, id, sendAt, body));
     await storing(request, (answer) => {
       if (!answer) return;
