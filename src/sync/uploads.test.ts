@@ -170,6 +170,8 @@ test("what a full disk stopped goes on by itself once there is room", async () =
   const statuses = () => [text, photo].map((id) => messageIn(db, id).status);
   await settled();
   expect(statuses()).toEqual(["pending", "pending"]);
+  await clock.advance(600_000);
+  expect(files.uploaded).toHaveLength(1);
 
   files.beforeStep = () => {};
   transport.answer = () => ({ seq: 1 });

@@ -165,6 +165,9 @@ export class UploadQueue {
       return true;
     }
 
+    // Before it is made: where a full disk takes no note of it, the whole file would go there again each minute.
+    const attempts = upload.attempts + 1;
+    db.update(pendingUploads).set({ attempts }).where(eq(pendingUploads.id, upload.id)).run();
     try {
       const spec = await this.encodeOnce(upload);
       const seals = await this.context.sealsMedia(message.conversationId);
