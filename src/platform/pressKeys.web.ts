@@ -20,7 +20,8 @@ document.addEventListener(
       if (key === "Enter" && target.matches(BUTTONS)) event.preventDefault();
       return;
     }
-    const isAgain = before?.key === key && timeStamp - before.timeStamp < AGAIN_MS;
+    const isPress = key === "Enter" || key === " ";
+    const isAgain = isPress && before?.key === key && timeStamp - before.timeStamp < AGAIN_MS;
     if (isAgain && before.target !== target && target.matches(BUTTONS)) return event.preventDefault();
     if (key === "Enter" && target.matches(LINKS)) target.click();
     if (key === " " && target.matches(CHOICES)) {
