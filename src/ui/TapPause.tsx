@@ -15,8 +15,15 @@ interface TapPauseProps {
 export function TapPause({ order = "", comesAlone = false }: TapPauseProps) {
   const [noticed, notice] = useState(comesAlone ? null : order);
   useEffect(() => {
-    const timer = setTimeout(notice, NOTICE_MS, order);
-    return () => clearTimeout(timer);
+    let timer: ReturnType<typeof setTimeout> | undefined;
+    // A busy phone shows it much later.
+    const frame = requestAnimationFrame(() => {
+      timer = setTimeout(notice, NOTICE_MS, order);
+    });
+    return () => {
+      cancelAnimationFrame(frame);
+      clearTimeout(timer);
+    };
   }, [order]);
   // Phones make no view of one that draws nothing, and a tap would go through.
   return order !== noticed && <View collapsable={false} style={StyleSheet.absoluteFill} />;

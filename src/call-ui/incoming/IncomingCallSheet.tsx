@@ -1,5 +1,5 @@
 import { LinearGradient } from "expo-linear-gradient";
-import { useEffect, useState } from "react";
+import { useEffect } from "react";
 import { Keyboard, StyleSheet, Text, useWindowDimensions, View } from "react-native";
 import Animated, { FadeIn, FadeInDown, FadeOut } from "react-native-reanimated";
 import { useSafeAreaInsets } from "react-native-safe-area-context";
@@ -18,6 +18,7 @@ import { inkOn } from "../../ui/contrast";
 import { Icon, type IconName } from "../../ui/Icon";
 import { Layer } from "../../ui/layers";
 import { PressableScale } from "../../ui/PressableScale";
+import { TapPause } from "../../ui/TapPause";
 import { ThemedText } from "../../ui/Text";
 import { Fonts, Shadow, Spacing, useTheme } from "../../ui/theme";
 import { PulseRing } from "../PulseRing";
@@ -38,8 +39,6 @@ interface SheetProps {
 
 /** Below this height, as on a phone that lies, the buttons stand beside the caller. */
 const SHORT_WINDOW = 560;
-/** Whoever was typing goes on for so long before they see that a call is in the way. Nobody must answer with that. */
-const NOTICED_AFTER_MS = 600;
 
 function Sheet({ call, answered, onAccept }: SheetProps) {
   const theme = useTheme();
@@ -53,12 +52,6 @@ function Sheet({ call, answered, onAccept }: SheetProps) {
     Promise.all([callPages.load(), loadInCall()]).catch(() => {}); // asked for again when they are needed
     // The screens below first note where one was writing.
     const timer = setTimeout(() => Keyboard.dismiss());
-    return () => clearTimeout(timer);
-  }, []);
-
-  const [isNoticed, setNoticed] = useState(false);
-  useEffect(() => {
-    const timer = setTimeout(() => setNoticed(true), NOTICED_AFTER_MS);
     return () => clearTimeout(timer);
   }, []);
 
@@ -102,10 +95,7 @@ function Sheet({ call, answered, onAccept }: SheetProps) {
           {chat?.kind === "group" ? `${chat.name || t("Group")} · ${line}` : line}
         </ThemedText>
       </Animated.View>
-      <InertView
-        isInert={answered}
-        style={[isShort && styles.half, answered && styles.unseen, !isNoticed && styles.untouched]}
-      >
+      <InertView isInert={answered} style={[isShort && styles.half, answered && styles.unseen]}>
         <Animated.View entering={FadeInDown.delay(160).springify().damping(16)} style={styles.actions}>
           <Action
             icon="close"
@@ -122,6 +112,8 @@ function Sheet({ call, answered, onAccept }: SheetProps) {
             onPress={accept}
           />
         </Animated.View>
+        {/* Whoever was typing goes on before they see that a call is in the way. Nobody must answer with that. */}
+        <TapPause comesAlone />
       </InertView>
     </Layer>
   );
@@ -172,7 +164,6 @@ const styles = StyleSheet.create({
     width: "100%",
   },
   unseen: { opacity: 0, pointerEvents: "none" },
-  untouched: { pointerEvents: "none" },
   action: { alignItems: "center", gap: Spacing.two },
   disc: { alignItems: "center", borderRadius: 36, height: 72, justifyContent: "center", width: 72 },
   caption: { fontFamily: Fonts.medium, fontSize: 14 },
