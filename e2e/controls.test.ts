@@ -115,6 +115,7 @@ test("the Tab key gets past a hundred days, and the arrow keys go from one to th
     if (++presses > 40) break;
   }
   expect(presses, stops.join(" | ")).toBeLessThan(40);
+  expect(new Set(stops).size, stops.join(" | ")).toBe(presses); // each press went on, however fast
 });
 
 test("whoever comes back from a chat by keyboard stands at its row", async () => {

@@ -20,9 +20,12 @@ document.addEventListener(
       if (key === "Enter" && target.matches(BUTTONS)) event.preventDefault();
       return;
     }
-    const isPress = key === "Enter" || key === " ";
-    const isAgain = isPress && before?.key === key && timeStamp - before.timeStamp < AGAIN_MS;
-    if (isAgain && before.target !== target && target.matches(BUTTONS)) return event.preventDefault();
+    const presses = key === "Enter" || key === " ";
+    const isAgain = presses && before?.key === key && timeStamp - before.timeStamp < AGAIN_MS;
+    if (isAgain && before.target !== target && target.matches(BUTTONS)) {
+      last = before; // or a third press would count
+      return event.preventDefault();
+    }
     if (key === "Enter" && target.matches(LINKS)) target.click();
     if (key === " " && target.matches(CHOICES)) {
       event.preventDefault(); // it would scroll the page
