@@ -1,7 +1,16 @@
 import type { Page, WebSocketRoute } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { clickTwice, pressEnterTwice } from "./testing/finger";
-import { press, pressInCall, row, say, startChat, startGroup, tapWhereItComes } from "./testing/pages";
+import { clickTwice, pressEnterThrice } from "./testing/finger";
+import {
+  press,
+  pressInCall,
+  row,
+  say,
+  startChat,
+  startGroup,
+  tapWhereItComes,
+  tapWhereItWas,
+} from "./testing/pages";
 import { register, signInAgain } from "./testing/signIn";
 import { startApp } from "./testing/startApp";
 
@@ -50,6 +59,8 @@ test("two people see each other in a call, one reads a chat meanwhile, and both 
   await seesMovement(ana, "Ben's screen");
 
   await pressInCall(ana, "Minimize call");
+  await clickTwice(ana.getByRole("button", { name: "Mute microphone", exact: true }));
+  await press(ana, "Unmute microphone");
   await say(ana, "You look tired");
   await pressInCall(ben, "Mute");
   await ana.getByRole("button", { name: /^Return to call with Ben/ }).click();
@@ -65,7 +76,7 @@ test("two people see each other in a call, one reads a chat meanwhile, and both 
   await ana.getByRole("button", { name: /^Outgoing: Video call .* to Ben/ }).waitFor();
 });
 
-test("whoever presses End twice, by mouse or by keyboard, calls nobody else with it", async () => {
+test("whoever presses End twice by mouse, or thrice by keyboard, calls nobody else with it", async () => {
   await ana.setViewportSize({ width: 360, height: 400 }); // below "End" lies a row that calls back
   const rows = ana.getByRole("button", { name: /^Outgoing: Voice call .* to Ben/ });
   const end = ana.getByRole("button", { name: "End", exact: true });
@@ -82,9 +93,28 @@ test("whoever presses End twice, by mouse or by keyboard, calls nobody else with
   expect(await hasCalled()).toBe(false);
   await call();
   await end.focus();
-  await pressEnterTwice(ana, () => ana.locator("[aria-label^=Outgoing]:focus").waitFor());
+  await pressEnterThrice(ana, () => ana.locator("[aria-label^=Outgoing]:focus").waitFor());
   expect(await hasCalled()).toBe(false);
   await ana.setViewportSize({ width: 412, height: 860 });
+});
+
+test("whoever declines a call just as it stops ringing doesn't open the chat below", async () => {
+  await ben.setViewportSize({ width: 412, height: 575 }); // there, it lies below that button
+  await ana
+    .getByRole("button", { name: /^Outgoing: Voice call .* to Ben/ })
+    .first()
+    .click();
+  const decline = ben.getByRole("button", { name: "Decline call" });
+  await decline.click({ trial: true });
+  const { x, y, width, height } = (await decline.boundingBox())!;
+  const hasTapped = ben.evaluate(tapWhereItWas, "Decline call");
+  await press(ana, "End");
+  await hasTapped;
+  await ben.waitForTimeout(1000);
+  expect(ben.url()).not.toContain("/chat/");
+  await ben.mouse.click(x + width / 2, y + height / 2);
+  await press(ben, "Back");
+  await ben.setViewportSize({ width: 412, height: 860 });
 });
 
 test("whoever types when a call comes doesn't accept it with that, declines it, and writes on", async () => {
@@ -99,6 +129,28 @@ test("whoever types when a call comes doesn't accept it with that, declines it, 
   await press(ben, "Send");
   await ben.getByText("I can't talk now").waitFor();
   await press(ben, "Back");
+});
+
+test("whoever taps a call link twice isn't in its call with that", async () => {
+  const shared = ana.evaluate(
+    () =>
+      new Promise<string>((done) => {
+        navigator.share = async ({ text }: ShareData) => done(text!);
+      }),
+  );
+  await ana.getByRole("button", { name: /^Create call link/ }).click();
+  await press(ana, "Create and share");
+  const link = await shared;
+  await row(ben, "Ana").click();
+  await press(ana, "Open the chat with Ben");
+  await say(ana, link);
+  await press(ana, "Back");
+  const hasTapped = ben.evaluate(tapWhereItComes, "Join with voice");
+  await ben.getByText(link).filter({ visible: true }).click();
+  await hasTapped;
+  await ben.waitForTimeout(1000);
+  expect(ben.url()).toContain("/call-link");
+  await ben.goto(app.addressOf("ben"));
 });
 
 test("a planned call lets people in by its link, once its host agrees", async () => {

@@ -43,8 +43,8 @@ export async function nudgeAndClick(page: Page, at: Point) {
   ]);
 }
 
-/** The page sees 200 ms between the two, however long `between` takes on a busy machine. */
-export async function pressEnterTwice(page: Page, between: () => Promise<void>) {
+/** The page sees 200 ms between one and the next, however long `between` takes on a busy machine. */
+export async function pressEnterThrice(page: Page, between: () => Promise<void>) {
   const session = await page.context().newCDPSession(page);
   const key = { key: "Enter", code: "Enter", windowsVirtualKeyCode: 13 };
   const seconds = Date.now() / 1000;
@@ -55,6 +55,7 @@ export async function pressEnterTwice(page: Page, between: () => Promise<void>) 
   await pressAt(seconds);
   await between();
   await pressAt(seconds + 0.2);
+  await pressAt(seconds + 0.4);
 }
 
 /** Without waiting in between for the page, which on a busy machine would see two single clicks. */

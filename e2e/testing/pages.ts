@@ -53,10 +53,33 @@ export function tapWhereItComes(name: string) {
     };
     const watcher = new MutationObserver(() => {
       const buttons = [...document.querySelectorAll("[role=button], button")];
-      const button = buttons.find((one) => (one.ariaLabel ?? one.textContent) === name);
+      // A text may follow an icon.
+      const button = buttons.find((one) =>
+        one.ariaLabel ? one.ariaLabel === name : one.textContent.endsWith(name),
+      );
       if (!button) return;
       watcher.disconnect();
       setTimeout(tap, 300, button);
+    });
+    watcher.observe(document.body, { childList: true, subtree: true });
+  });
+}
+
+/** Runs in the page: the finger is on its way to this button when that goes. */
+export function tapWhereItWas(name: string) {
+  return new Promise<void>((done) => {
+    const buttons = [...document.querySelectorAll("[role=button], button")];
+    const button = buttons.find((one) => one.ariaLabel === name)!;
+    const { x, y, width, height } = button.getBoundingClientRect();
+    const tap = () => {
+      const hit = document.elementFromPoint(x + width / 2, y + height / 2);
+      hit?.dispatchEvent(new MouseEvent("click", { bubbles: true }));
+      done();
+    };
+    const watcher = new MutationObserver(() => {
+      if (button.isConnected) return;
+      watcher.disconnect();
+      setTimeout(tap, 300);
     });
     watcher.observe(document.body, { childList: true, subtree: true });
   });

@@ -13,6 +13,7 @@ import { scheduleOnRN } from "react-native-worklets";
 import type { Color } from "../../ui/colors";
 import { Icon, type IconName } from "../../ui/Icon";
 import { PressableScale } from "../../ui/PressableScale";
+import { TapPause } from "../../ui/TapPause";
 import { Radius, Shadow, Springs } from "../../ui/theme";
 import { useCallTheme } from "../callScheme";
 import { firstWindowPlace, snapWindow, WINDOW_HEIGHT, WINDOW_WIDTH } from "./windowPlace";
@@ -108,27 +109,41 @@ interface SmallButtonProps {
   label: string;
   active?: boolean;
   danger?: boolean;
+  /** As with the large controls. */
+  exposes?: boolean;
   onPress: () => void;
 }
 
-export function SmallButton({ icon, label, active = false, danger = false, onPress }: SmallButtonProps) {
+const TOUCH_MARGIN = 6;
+
+export function SmallButton({
+  icon,
+  label,
+  active = false,
+  danger = false,
+  exposes = false,
+  onPress,
+}: SmallButtonProps) {
   const theme = useCallTheme();
   const plain = active ? "#FFFFFF" : "rgba(10,14,26,0.62)";
   return (
-    <PressableScale
-      accessibilityRole="button"
-      accessibilityLabel={label}
-      accessibilityState={{ selected: active }}
-      haptic={danger ? "medium" : "selection"}
-      hitSlop={6}
-      scaleTo={0.88}
-      onPress={onPress}
-      style={[styles.button, { backgroundColor: danger ? theme.danger : plain }]}
-    >
-      <View style={danger && styles.hangUp}>
-        <Icon name={icon} size={16} color={active && !danger ? "#0F1426" : "#FFFFFF"} />
-      </View>
-    </PressableScale>
+    <View style={styles.touched}>
+      <PressableScale
+        accessibilityRole="button"
+        accessibilityLabel={label}
+        accessibilityState={{ selected: active }}
+        haptic={danger ? "medium" : "selection"}
+        hitSlop={TOUCH_MARGIN}
+        scaleTo={0.88}
+        onPress={onPress}
+        style={[styles.button, { backgroundColor: danger ? theme.danger : plain }]}
+      >
+        <View style={danger && styles.hangUp}>
+          <Icon name={icon} size={16} color={active && !danger ? "#0F1426" : "#FFFFFF"} />
+        </View>
+      </PressableScale>
+      {exposes && <TapPause comesAlone />}
+    </View>
   );
 }
 
@@ -159,6 +174,7 @@ const styles = StyleSheet.create({
     position: "absolute",
     right: 0,
   },
+  touched: { margin: -TOUCH_MARGIN, padding: TOUCH_MARGIN },
   button: { alignItems: "center", borderRadius: 16, height: 32, justifyContent: "center", width: 32 },
   hangUp: { transform: [{ rotate: "135deg" }] },
 });

@@ -46,6 +46,7 @@ export default function LiveWindow({ room, call, meId, people, onOpen, onEnd }: 
             icon={isOn ? "mic" : "mic-off"}
             label={isOn ? t("Mute microphone") : t("Unmute microphone")}
             active={!isOn}
+            exposes={!isOn}
             onPress={() => void toggleMicrophone(room)}
           />
           <SmallButton icon="call" label={t("End call")} danger onPress={onEnd} />

@@ -8,6 +8,7 @@ import { Button } from "../../ui/Button";
 import { EmptyState } from "../../ui/EmptyState";
 import { GradientMark } from "../../ui/GradientMark";
 import { Screen } from "../../ui/Screen";
+import { TapPause } from "../../ui/TapPause";
 import { ThemedText } from "../../ui/Text";
 import { Spacing } from "../../ui/theme";
 import { useLeavePage } from "../../ui/useLeavePage";
@@ -75,6 +76,7 @@ export function CallLinkScreen() {
           title={t("Share link")}
           onPress={() => void shareLink(link)}
         />
+        <TapPause comesAlone />
       </View>
     </Screen>
   );
