@@ -171,16 +171,32 @@ test("a message corrected before it was refused keeps the correction", async () 
   expect(sentTexts().at(-1)).toBe("corrected");
 });
 
-test("a message corrected before it left goes out corrected from the background, where no correction can", async () => {
-  const restSend = vi.fn().mockRejectedValueOnce(new Error("No network")).mockResolvedValue({ seq: 1 });
-  phone = testEngine({ restSend, appActive: () => false });
+test("what was corrected twice before it left never stands with the words in between", async () => {
   const id = phone.engine.sendMessage({ conversationId: CHAT, kind: "text", content: HELLO });
-  await settled();
-  phone.engine.editMessage(id, { type: "text", text: "corrected" });
-  await phone.clock.advance(10_000);
-  expect(messageNow(id).status).toBe("sent");
-  expect(restSend.mock.lastCall).toMatchObject([{ id, content: { text: "corrected" } }]);
+  for (const text of ["in between", "corrected"]) phone.engine.editMessage(id, { type: "text", text });
+  await connect();
+  expect(sentTexts()).toEqual(["corrected", "corrected"]); // an earlier try may have reached the service
 });
+
+test.each([
+  ["nothing more to say where the service took that", "corrected", []],
+  ["still to be said where an earlier try had reached the service", HELLO.text, ["corrected"]],
+])(
+  "a message corrected before it left goes out corrected from the background, with %s",
+  async (_, there, later) => {
+    const answer = { seq: 1, createdAt: AT, content: { type: "text", text: there } };
+    const restSend = vi.fn().mockRejectedValueOnce(new Error("No network")).mockResolvedValue(answer);
+    phone = testEngine({ restSend, appActive: () => false });
+    const id = phone.engine.sendMessage({ conversationId: CHAT, kind: "text", content: HELLO });
+    await settled();
+    phone.engine.editMessage(id, { type: "text", text: "corrected" });
+    await phone.clock.advance(10_000);
+    expect(messageNow(id).status).toBe("sent");
+    expect(restSend.mock.lastCall).toMatchObject([{ id, content: { text: "corrected" } }]);
+    await connect();
+    expect(sentTexts()).toEqual(later);
+  },
+);
 
 test("what left sealed gives way to no copy in the clear, however early that one comes", async () => {
   const envelope = { e2ee: 1, c: "closed" };
