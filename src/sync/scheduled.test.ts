@@ -261,6 +261,9 @@ describe("sealed anew for who came later or has other keys", () => {
     noteMissedJoining(db, CHAT, carla); // the service can say that the event is lost
     expect(await looks()).toEqual([]);
     noteJoining(db, CHAT, carla, false);
+    hasLoginPage = true;
+    expect(await looks()).toMatchObject(texts);
+    hasLoginPage = false;
     expect(await looks()).toMatchObject(texts);
     expect(await looks()).toMatchObject(texts.slice(0, 1)); // the service didn't take that one
   });

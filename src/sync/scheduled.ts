@@ -198,8 +198,9 @@ export function createScheduled({ db, api, e2ee, clock, meId, signedInAs, isSync
     const body = sealedBody(sealed, content);
     try {
       await storing(api.scheduled.reseal(id, body.content, body.mentions), (answer) => {
+        const view = ourAnswer(answer, "sendAt"); // or it would never be sealed for them
         keepWritten(db, text, { ...written, sealedAt });
-        applyScheduled(db, answer);
+        applyScheduled(db, view);
       });
     } catch (error) {
       // Sent or cancelled in the meantime. The others still have to be sealed.
