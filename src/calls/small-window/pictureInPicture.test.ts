@@ -1,18 +1,23 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { SmallWindow, SmallWindowSettings } from "../../platform/smallWindowContract";
-import { heldForPrompt, holdPictureInPicture, setPictureInPicture } from "./pictureInPicture";
+import { heldForPrompt, holdPictureInPicture, onWindowAction, setPictureInPicture } from "./pictureInPicture";
 import { pipArmed, pipAspect } from "./pipRules";
 
 const platform = vi.hoisted(() => ({ smallWindow: null as Partial<SmallWindow> | null }));
 vi.mock("../../platform/smallWindow", () => platform);
 
 let shown: SmallWindowSettings;
+let press: Parameters<SmallWindow["onAction"]>[0];
 
 beforeEach(() => {
   vi.useFakeTimers();
   platform.smallWindow = {
     prepare(settings) {
       shown = settings;
+    },
+    onAction(listener) {
+      press = listener;
+      return () => {};
     },
   };
   setPictureInPicture({ enabled: true, width: 9, height: 16, muted: false });
@@ -57,4 +62,16 @@ test("while the system asks something, nobody leaves the app", async () => {
   expect(shown.enabled).toBe(false);
   vi.advanceTimersByTime(10);
   expect(shown).toMatchObject({ enabled: true, width: 9, height: 16 });
+});
+
+test("two taps on its microphone mute, and don't unmute", () => {
+  const actions: string[] = [];
+  onWindowAction((action) => actions.push(action));
+  for (const pause of [200, 1000]) {
+    press("microphone");
+    vi.advanceTimersByTime(pause);
+  }
+  press("microphone");
+  press("hangUp");
+  expect(actions).toEqual(["microphone", "microphone", "hangUp"]);
 });

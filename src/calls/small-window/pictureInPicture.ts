@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent, useSyncExternalStore } from "react";
 import { t } from "../../foundation/i18n";
 import { appState } from "../../platform/appState";
+import { DOUBLE_TAP_MS } from "../../platform/lastTap";
 import { smallWindow } from "../../platform/smallWindow";
 import { pipArmed, type Size } from "./pipRules";
 
@@ -57,9 +58,21 @@ export function useInPictureInPicture(): boolean {
 const onWindowChange = (listener: () => void) => smallWindow?.onChange(listener) ?? (() => {});
 const isInPictureInPicture = () => smallWindow?.isOpen() ?? false;
 
-export function usePictureInPictureActions(onAction: (action: "microphone" | "hangUp") => void) {
+type WindowAction = "microphone" | "hangUp";
+
+export function usePictureInPictureActions(onAction: (action: WindowAction) => void) {
   const answer = useEffectEvent(onAction);
-  useEffect(() => smallWindow?.onAction((action) => answer(action)), []);
+  useEffect(() => onWindowAction((action) => answer(action)), []);
+}
+
+/** One button mutes and unmutes. Whoever taps it twice, as people do to enlarge the window, stays muted. */
+export function onWindowAction(listener: (action: WindowAction) => void): (() => void) | undefined {
+  let lastAt = Number.NEGATIVE_INFINITY;
+  return smallWindow?.onAction((action) => {
+    const isSecondTap = Date.now() - lastAt < DOUBLE_TAP_MS;
+    lastAt = Date.now();
+    if (action === "hangUp" || !isSecondTap) listener(action);
+  });
 }
 
 /** Left without the window, or with that closed. The call goes on. */
