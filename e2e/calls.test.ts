@@ -123,7 +123,8 @@ test("whoever types when a call comes doesn't accept it with that, declines it, 
   const hasTapped = ben.evaluate(tapWhereItComes, "Accept call");
   await ana.getByRole("button", { name: /^Outgoing: Video call .* to Ben/ }).click();
   await hasTapped;
-  await press(ben, "Decline call");
+  await ben.getByRole("button", { name: "Decline call" }).focus();
+  await pressEnterThrice(ben, () => ben.locator("[aria-label=Message]:focus").waitFor());
   await ben.locator("[aria-label=Message]:focus").waitFor();
   await ben.keyboard.type("talk now");
   await press(ben, "Send");

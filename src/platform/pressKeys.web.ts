@@ -4,7 +4,7 @@ const BUTTONS = ':is(button, [role="button"])';
 const LINKS = '[role="link"]:not(a)';
 const CHOICES = ':is([role="tab"], [role="radio"], [role="checkbox"], [role="switch"]):not(input)';
 
-/** Pressed again so soon, a key is meant for the same thing, and not for the button that has got the focus meanwhile. */
+/** Pressed again so soon, a key is meant for the same button, and not for what has got the focus meanwhile. */
 const AGAIN_MS = 500;
 let last: KeyboardEvent | undefined;
 
@@ -22,8 +22,9 @@ document.addEventListener(
     }
     const presses = key === "Enter" || key === " ";
     const isAgain = presses && before?.key === key && timeStamp - before.timeStamp < AGAIN_MS;
-    if (isAgain && before.target !== target && target.matches(BUTTONS)) {
+    if (isAgain && before.target !== target && (isButton(before.target) || isButton(target))) {
       last = before; // or a third press would count
+      event.stopPropagation(); // a field would send what is half-written there
       return event.preventDefault();
     }
     if (key === "Enter" && target.matches(LINKS)) target.click();
@@ -48,5 +49,9 @@ document.addEventListener(
   },
   { capture: true },
 );
+
+function isButton(target: EventTarget | null) {
+  return target instanceof HTMLElement && target.matches(BUTTONS);
+}
 
 export {};
