@@ -53,7 +53,7 @@ export interface SyncDependencies extends SyncCallbacks, UploadServices {
   /** The other road for a message that the socket keeps losing. */
   restSend(
     message: SendMessageInput,
-  ): Promise<Pick<MessageView, "seq" | "createdAt"> & Partial<Pick<MessageView, "expiresAt" | "content">>>;
+  ): Promise<Pick<MessageView, "seq" | "createdAt"> & Partial<Pick<MessageView, "expiresAt">>>;
   /** Makes a frame ready to leave the phone. */
   seal(frame: ClientFrame): Promise<ClientFrame>;
   /** Drops the local copies of files whose message is gone. */

@@ -171,32 +171,20 @@ test("a message corrected before it was refused keeps the correction", async () 
   expect(sentTexts().at(-1)).toBe("corrected");
 });
 
-test("what was corrected twice before it left never stands with the words in between", async () => {
+test("a message that was corrected before it left doesn't go from the background, where its correction can't", async () => {
+  const restSend = vi.fn();
+  let isActive = true;
+  phone = testEngine({ restSend, appActive: () => isActive });
   const id = phone.engine.sendMessage({ conversationId: CHAT, kind: "text", content: HELLO });
-  for (const text of ["in between", "corrected"]) phone.engine.editMessage(id, { type: "text", text });
+  phone.engine.editMessage(id, { type: "text", text: "corrected" });
+  isActive = false;
+  phone.transport.become("closed");
+  await settled();
+  expect([restSend.mock.calls, messageNow(id).status]).toEqual([[], "pending"]);
+  isActive = true;
   await connect();
-  expect(sentTexts()).toEqual(["corrected", "corrected"]); // an earlier try may have reached the service
+  expect(sentTexts()).toEqual([HELLO.text, "corrected"]);
 });
-
-test.each([
-  ["nothing more to say where the service took that", "corrected", []],
-  ["still to be said where an earlier try had reached the service", HELLO.text, ["corrected"]],
-])(
-  "a message corrected before it left goes out corrected from the background, with %s",
-  async (_, there, later) => {
-    const answer = { seq: 1, createdAt: AT, content: { type: "text", text: there } };
-    const restSend = vi.fn().mockRejectedValueOnce(new Error("No network")).mockResolvedValue(answer);
-    phone = testEngine({ restSend, appActive: () => false });
-    const id = phone.engine.sendMessage({ conversationId: CHAT, kind: "text", content: HELLO });
-    await settled();
-    phone.engine.editMessage(id, { type: "text", text: "corrected" });
-    await phone.clock.advance(10_000);
-    expect(messageNow(id).status).toBe("sent");
-    expect(restSend.mock.lastCall).toMatchObject([{ id, content: { text: "corrected" } }]);
-    await connect();
-    expect(sentTexts()).toEqual(later);
-  },
-);
 
 test("what left sealed gives way to no copy in the clear, however early that one comes", async () => {
   const envelope = { e2ee: 1, c: "closed" };

@@ -4,11 +4,10 @@ import { mediaOf } from "../db/contentMedia";
 import type { Transaction } from "../db/handle";
 import { newestSeq } from "../db/messageQueries";
 import { conversations, messages, pins, reactions } from "../db/schema/chats";
-import { type OutboxOp, outbox } from "../db/schema/queues";
+import type { OutboxOp } from "../db/schema/queues";
 import { ftsIndex, ftsRemove, searchableText } from "../db/search";
 import type { OpaqueContent } from "../model/content";
 import { uuidv7 } from "../model/ids";
-import { isEditOf } from "./applyEdits";
 import type { SyncContext } from "./dependencies";
 import { canStillEdit, keepVersion, sameContent } from "./editHistory";
 import { enqueueOp } from "./enqueueOp";
@@ -50,11 +49,7 @@ export class MessageOps {
       return true;
     }
     this.change((tx, enqueue) => {
-      // From the background only messages go, and the old words would stand there until the app is opened again.
-      const leavesCorrected = message.status !== "sent" && updateSend(tx, { ...message, content });
-      // What it was corrected to before would take the place of the newest words again.
-      if (leavesCorrected) tx.delete(outbox).where(isEditOf(messageId)).run();
-      else if (!message.undecryptable) keepVersion(tx, message);
+      if (!message.undecryptable) keepVersion(tx, message);
       tx.update(messages)
         .set({ content, editedAt: clock.now(), undecryptable: false })
         .where(isMessage)
