@@ -47,8 +47,10 @@ export default function PictureInPictureStage({
   usePictureInPictureActions((action) => {
     const { localParticipant } = room;
     if (action === "hangUp") endCall(conversationId);
-    // Nothing can be said there; the button stays as it was.
-    else localParticipant.setMicrophoneEnabled(!localParticipant.isMicrophoneEnabled).catch(() => {});
+    else {
+      const isOn = action === "microphone" && !localParticipant.isMicrophoneEnabled;
+      localParticipant.setMicrophoneEnabled(isOn).catch(() => {}); // nothing can be said there; the button stays as it was
+    }
   });
 
   // Nothing on the screen would tell any longer that the others still see this person. The voice goes on.

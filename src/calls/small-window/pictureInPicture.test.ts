@@ -64,7 +64,7 @@ test("while the system asks something, nobody leaves the app", async () => {
   expect(shown).toMatchObject({ enabled: true, width: 9, height: 16 });
 });
 
-test("two taps on its microphone mute, and don't unmute", () => {
+test("the second of two taps on its microphone mutes, whatever the first one did", () => {
   const actions: string[] = [];
   onWindowAction((action) => actions.push(action));
   for (const pause of [200, 1000]) {
@@ -73,5 +73,5 @@ test("two taps on its microphone mute, and don't unmute", () => {
   }
   press("microphone");
   press("hangUp");
-  expect(actions).toEqual(["microphone", "microphone", "hangUp"]);
+  expect(actions).toEqual(["microphone", "mute", "microphone", "hangUp"]);
 });

@@ -58,20 +58,20 @@ export function useInPictureInPicture(): boolean {
 const onWindowChange = (listener: () => void) => smallWindow?.onChange(listener) ?? (() => {});
 const isInPictureInPicture = () => smallWindow?.isOpen() ?? false;
 
-type WindowAction = "microphone" | "hangUp";
+type WindowAction = "microphone" | "mute" | "hangUp";
 
 export function usePictureInPictureActions(onAction: (action: WindowAction) => void) {
   const answer = useEffectEvent(onAction);
   useEffect(() => onWindowAction((action) => answer(action)), []);
 }
 
-/** One button mutes and unmutes. Whoever taps it twice, as people do to enlarge the window, stays muted. */
+/** One button mutes and unmutes. Whoever taps it twice, as people do to enlarge the window, is muted. */
 export function onWindowAction(listener: (action: WindowAction) => void): (() => void) | undefined {
   let lastAt = Number.NEGATIVE_INFINITY;
   return smallWindow?.onAction((action) => {
     const isSecondTap = Date.now() - lastAt < DOUBLE_TAP_MS;
     lastAt = Date.now();
-    if (action === "hangUp" || !isSecondTap) listener(action);
+    listener(action === "microphone" && isSecondTap ? "mute" : action);
   });
 }
 
