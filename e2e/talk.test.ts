@@ -100,7 +100,7 @@ test("who saves an edit by a double tap or a long press of a key does not send t
   expect(await field.inputValue()).toBe("I have to tell you something");
 
   await choose(ben, "Yes, at ten", "Edit");
-  await ben.getByText("Copy", { exact: true }).waitFor({ state: "detached" }); // the menu had the focus
+  await ben.locator("[aria-label=Message]:focus").waitFor(); // the menu hands it to the message first
   await field.fill("Yes, at eleven");
   await ben.keyboard.down("Enter");
   await ben.waitForTimeout(600);
