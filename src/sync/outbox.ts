@@ -208,7 +208,7 @@ class Road {
       row.op === "message.send" && this.dependencies.awaitsPicture(String(row.payload.id));
     // Where there is no network, the text would stay here all the same, and have given up its picture for nothing.
     if (awaitsPicture && this.isAway) return this.postpone(row, new Error("The picture is on its way"));
-    // Only messages go from there: others would read the old words until the app is opened again.
+    // From the background only messages go: others would read the old words until the app is opened again.
     if (this.isAway && waitingEdits(db, String(row.payload.id)).length > 0) {
       return this.postpone(row, new Error("Its correction has to go with it"));
     }
