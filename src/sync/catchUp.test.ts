@@ -520,6 +520,24 @@ describe("after a connection opens", () => {
     expect(shown()).toEqual(["👍", "❤️", "😂"]);
   });
 
+  test("a message that the service lost before it was paged in comes again without its reactions", async () => {
+    const { transport, db } = started({
+      fetchHistory: async () => ({ ...history(message(1)), hasMore: false }),
+    });
+    setCursor(db, 2);
+    const added = { type: "reaction.added", conversationId: CHAT, actorId: ANNA, createdAt: AT } as const;
+    const reaction = { messageId: message(2).id, userId: ANNA, emoji: "👍" };
+    transport.receive({ type: "event", event: { ...added, seq: 3, ...reaction } });
+    expect(db.select().from(reactions).all()).toHaveLength(1);
+    transport.become("closed");
+    transport.become("open");
+    transport.receive(snapshot([view(1)]));
+    await settled();
+    transport.receive({ type: "event", event: said(2) });
+    expect(db.select().from(messages).all()).toHaveLength(2);
+    expect(db.select().from(reactions).all()).toEqual([]);
+  });
+
   function history(...list: MessageView[]): HistoryPage {
     return { messages: list, reactions: [], hasMore: true };
   }
@@ -572,6 +590,25 @@ test("a page of history undoes nothing that happened while it was on its way", a
   expect(db.select().from(messages).get()?.content).toEqual(content);
   expect(db.select().from(reactions).all()).toEqual([]);
   expect(transport.requests).toEqual([]);
+});
+
+test("a page of history brings no own reaction back that waits for a deleted message", async () => {
+  const { engine, transport, db } = started({
+    fetchHistory: async () => ({ messages: [message(1)], reactions: [], hasMore: false }),
+  });
+  setCursor(db, 1);
+  transport.receive({ type: "event", event: said(2) });
+  transport.become("closed");
+  const { id: messageId } = message(2);
+  engine.toggleReaction(messageId, "👍");
+  const deleted = { type: "message.deleted", messageId, deletedAt: AT } as const;
+  transport.receive({
+    type: "event",
+    event: { ...deleted, conversationId: CHAT, seq: 3, actorId: ANNA, createdAt: AT },
+  });
+  await engine.loadOlderHistory(CHAT);
+  expect(db.select().from(messages).all()).toHaveLength(2);
+  expect(db.select().from(reactions).all()).toEqual([]);
 });
 
 test("keeps the service's time, less half the way of the answer", async () => {

@@ -1,6 +1,6 @@
-import { and, eq, inArray, sql } from "drizzle-orm";
+import { and, eq, inArray, not, sql } from "drizzle-orm";
 import type { AppDatabase } from "../db/handle";
-import { conversations } from "../db/schema/chats";
+import { conversations, messages } from "../db/schema/chats";
 import { outbox } from "../db/schema/queues";
 import { ApiError } from "../foundation/api";
 import { isPermanentError } from "../foundation/transportError";
@@ -151,10 +151,12 @@ export class History {
 /** The events that will come of the person's own reactions, once the service has heard of them. */
 function waitingReactions(db: AppDatabase, conversationId: string, meId: string): ConversationEvent[] {
   const isReaction = inArray(outbox.op, ["reaction.set", "reaction.unset"]);
+  const isToDeleted = sql`exists (
+    select 1 from ${messages} where ${messages.id} = ${outbox.payload} ->> '$.messageId' and ${messages.deletedAt} is not null)`;
   const waiting = db
     .select()
     .from(outbox)
-    .where(and(eq(outbox.conversationId, conversationId), isReaction))
+    .where(and(eq(outbox.conversationId, conversationId), isReaction, not(isToDeleted)))
     .orderBy(outbox.createdAt, sql`rowid`)
     .all();
   return waiting.map(({ op, payload, createdAt }) => ({

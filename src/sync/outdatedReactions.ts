@@ -40,6 +40,18 @@ export function dropOutdatedReactions(
     .run();
 }
 
+/**
+ * To messages that this phone has yet to page in. Pages bring what still stands, and a message that the service lost
+ * comes again without them.
+ */
+export function dropEarlyReactions(db: AppDatabase) {
+  for (const table of [reactions, sealedReactions]) {
+    db.delete(table)
+      .where(sql`not exists (select 1 from ${messages} where ${messages.id} = ${table.messageId})`)
+      .run();
+  }
+}
+
 /** Null for a sealed one that couldn't be opened. */
 function keyOf({ messageId, userId, emoji }: typeof reactions | typeof sealedReactions): SQL {
   return sql`${messageId} || ' ' || ${userId} || ' ' || ${emoji}`;

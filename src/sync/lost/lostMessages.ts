@@ -7,6 +7,7 @@ import { type conversations, messages } from "../../db/schema/chats";
 import type { HistoryPage } from "../../foundation/endpoints";
 import type { ConversationEvent } from "../../model/events";
 import type { SyncAccount } from "../account";
+import { dropEarlyReactions } from "../outdatedReactions";
 import { msOrNull } from "../times";
 import { FURTHEST_BACK_MS } from "./lostPlans";
 import { areScheduledLost, noteLostScheduled } from "./lostScheduled";
@@ -77,6 +78,7 @@ export function findLost(
 export function noteLosses(db: AppDatabase) {
   noteLostScheduled(db);
   markAllForBackup(db);
+  dropEarlyReactions(db);
 }
 
 /**
