@@ -10,7 +10,7 @@ import type { ConversationEvent } from "../model/events";
 import type { ConversationView, MemberView, MessageView } from "../model/views";
 import type { SyncAccount } from "./account";
 import { upsertMessages } from "./applyMessages";
-import { replacePlans } from "./applyPlans";
+import { applyPlans } from "./applyPlans";
 import { wipeCleared } from "./expiry";
 import { writeNotice } from "./notices";
 import { msOr, msOrNull } from "./times";
@@ -49,8 +49,10 @@ export function applyConversationViews(db: AppDatabase, told: ConversationView[]
     applyMarks(tx, views, account);
     writeMembers(tx, views, now);
     writePins(tx, views, now);
-    const plans = views.flatMap((view) => view.plans);
-    replacePlans(tx, idsOf(views), plans);
+    applyPlans(
+      tx,
+      views.flatMap(({ plans }) => plans),
+    );
 
     // It comes without its reactions, so it doesn't count for `oldestSeq`: the first page of history has it again.
     upsertMessages(tx, lastMessages, account);

@@ -126,22 +126,28 @@ export function removePlan(db: AppDatabase, planId: string) {
   db.delete(plans).where(eq(plans.id, planId)).run();
 }
 
-/** The list has all plans that the service knows of in these chats. */
-export function replacePlans(
-  db: AppDatabase,
-  conversationIds: string[],
-  list: PlanView[],
-  conflict: { key: "id"[]; merge?: { currency: string } } = BESIDE_EXPENSES,
-) {
-  const waiting = waitingEntries(db);
-  const stays = oneOf(plans.id, [...waiting, ...list.map(({ id }) => id)]);
+/** The list has all plans that the service knows of in the chat. */
+export function replacePlans(db: AppDatabase, conversationId: string, list: PlanView[]) {
+  const stays = oneOf(plans.id, [...waitingEntries(db), ...list.map(({ id }) => id)]);
   const gone = db
     .select({ id: plans.id })
     .from(plans)
-    .where(and(oneOf(plans.conversationId, conversationIds), not(stays)))
+    .where(and(eq(plans.conversationId, conversationId), not(stays)))
     .all();
   for (const { id } of gone) removePlan(db, id);
-  writeRows(db, plans, withOwnEdits(db, "plan.save", list.map(withTimes), waiting), conflict);
+  writePlans(db, list, BY_ID);
+}
+
+/**
+ * As chats are told of. A service that went back may lack some of their plans, and much was paid in those: that one was
+ * deleted is told by its event, or by the chat's own list.
+ */
+export function applyPlans(db: AppDatabase, list: PlanView[]) {
+  writePlans(db, list, BESIDE_EXPENSES);
+}
+
+function writePlans(db: AppDatabase, list: PlanView[], conflict: typeof BY_ID | typeof BESIDE_EXPENSES) {
+  writeRows(db, plans, withOwnEdits(db, "plan.save", list.map(withTimes), waitingEntries(db)), conflict);
 }
 
 /** Everything that the service knows of a chat's plans. */
@@ -149,7 +155,7 @@ export function applyPlansResponse(db: AppDatabase, conversationId: string, answ
   db.transaction((tx) => {
     giveUpDeleted(tx, conversationId, [...answer.plans, ...answer.expenses, ...answer.items]);
     const planIds = answer.plans.map(({ id }) => id);
-    keepCurrencies(tx, planIds, () => replacePlans(tx, [conversationId], answer.plans, BY_ID));
+    keepCurrencies(tx, planIds, () => replacePlans(tx, conversationId, answer.plans));
 
     const waiting = waitingEntries(tx);
     for (const table of [planExpenses, planItems]) {
@@ -165,7 +171,7 @@ export function applyPlansResponse(db: AppDatabase, conversationId: string, answ
 }
 
 /** The plans, expenses and items that were changed here and not delivered yet. */
-function waitingEntries(db: AppDatabase): Set<string> {
+export function waitingEntries(db: AppDatabase): Set<string> {
   const changes = db.select({ payload: outbox.payload }).from(outbox).where(oneOf(outbox.op, PLAN_OPS)).all();
   return new Set(
     changes.map(({ payload }) => String(payload.id ?? payload.planId ?? payload.expenseId ?? payload.itemId)),

@@ -354,7 +354,9 @@ describe("plans", () => {
     const [kept, gone] = [planView(chat, { title: "Kept" }), planView(chat, { title: "Gone" })];
     const all = { expenses: [expense(kept.id), expense(gone.id)], items: [item(kept.id), item(gone.id)] };
     applyPlansResponse(db, chat, { plans: [kept, gone], ...all });
-    apply({ plans: [kept] });
+    apply({ plans: [kept] }); // by a service that may have gone back: no event has said that one was deleted
+    expect(titles()).toEqual(["Gone", "Kept"]);
+    applyPlansResponse(db, chat, { plans: [kept], expenses: [expense(kept.id)], items: [item(kept.id)] });
     expect(titles()).toEqual(["Kept"]);
     expect(db.select().from(planExpenses).all()).toMatchObject([{ planId: kept.id }]);
     expect(db.select().from(planItems).all()).toMatchObject([{ planId: kept.id }]);

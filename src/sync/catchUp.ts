@@ -14,7 +14,6 @@ import { watchMedia } from "./goneMedia";
 import type { History } from "./history";
 import { noteLostBlocks } from "./lost/lostBlocks";
 import { noteLosses } from "./lost/lostMessages";
-import { keepLostPlans } from "./lost/lostPlans";
 import { missBefore, noteUnread } from "./lost/missedHistory";
 import { startAfresh } from "./lost/startAfresh";
 import type { PlanOps } from "./planOps";
@@ -65,6 +64,7 @@ export class CatchUp {
   /** Tells the service how far each chat has come here. It answers with a snapshot and all that was missed. */
   sendHello() {
     const { db, transport, appVersion, clock } = this.context;
+    this.plans.noteUnseen();
     const { id, cursorSeq, lastSeq } = conversations;
     const chats = db.select({ id, cursorSeq, lastSeq }).from(conversations).all();
     const known = new Map(chats.map((chat) => [chat.id, Math.max(chat.cursorSeq, chat.lastSeq)]));
@@ -77,6 +77,7 @@ export class CatchUp {
   finish() {
     this.told.clear();
     this.history.fetchMissed();
+    this.plans.findLost();
     this.plans.loadOutdated();
   }
 
@@ -111,8 +112,8 @@ export class CatchUp {
       noteLosses(db);
       noteLostBlocks(db, snapshot.blockedUserIds);
     }
-    const wentBackIds = wentBack.map(({ id }) => id);
-    keepLostPlans(db, wentBackIds, account, (tx) => applySnapshot(tx, snapshot, account, hello?.sentAt));
+    this.plans.noteMissing(snapshot.conversations);
+    applySnapshot(db, snapshot, account, hello?.sentAt);
     forgetGone();
     for (const view of wentBack) this.startAfresh(view.id, view, true);
     if (hello?.known.size === 0) noteUnread(db, snapshot.conversations, account.meId);

@@ -115,6 +115,16 @@ export function ownEdits(db: AppDatabase): Set<string> {
   return new Set(notes.map(({ key }) => key.slice(KEY.length)));
 }
 
+/** What was written here anew and taken by the service, and hasn't come back from it yet. With the chats. */
+export function unseenEntries(db: AppDatabase): Map<string, string> {
+  const unseen = new Map<string, string>();
+  for (const id of ownEdits(db)) {
+    const edit = editOf(db, id);
+    if (edit?.isNew && edit.sent.length > 0 && !isQueued(db, id)) unseen.set(id, edit.conversationId);
+  }
+  return unseen;
+}
+
 /**
  * What the service tells of a record, with this person's changes on top. `by` wrote it, as an event says; lists don't.
  */

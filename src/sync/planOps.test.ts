@@ -155,6 +155,7 @@ test("records keep who made them and who ticked them", () => {
 
 const at = "2026-01-01T10:00:00.000Z";
 const made = { createdBy: BEN, createdAt: at, updatedAt: at };
+const LATER = "2026-01-01T11:00:00.000Z";
 
 /** A chat in which Ben has made the plan with its expense and item. */
 function sharedPlan(options?: TestEngineOptions) {
@@ -581,9 +582,9 @@ test("plans of which events were missed are asked for until they are here, also 
   first.engine.start();
   first.engine.savePlan(PLAN);
   first.transport.receive({ type: "events", conversationId: CHAT, events: [], hasMore: false, resync: true });
-  await settled();
+  await first.clock.advance(1000);
   first.engine.stop();
-  expect(asked).toBe(2); // once more at once: an answer may have got lost
+  expect(asked).toBe(2);
 
   const plan = { ...PLAN, title: "Porto", ...made };
   const next = testEngine({ db: first.db, fetchPlans: async () => ({ ...NOTHING, plans: [plan] }) });
@@ -593,4 +594,37 @@ test("plans of which events were missed are asked for until they are here, also 
   next.transport.receive({ type: "sync.done" });
   await settled();
   expect(next.db.select().from(plans).get()).toMatchObject({ title: "Porto" });
+});
+
+test("a correction takes back nothing that others changed unseen, though several answers get lost", async () => {
+  const corrected = { ...EXPENSE, conversationId: CHAT, ...made, category: "food", updatedAt: LATER };
+  const answers = [null, null, null, { ...NOTHING, plans: [{ ...PLAN, ...made }], expenses: [corrected] }];
+  const { engine, clock, transport } = sharedPlan({
+    fetchPlans: async () => answers.shift() ?? Promise.reject(new Error("No answer")),
+  });
+  transport.become("open");
+  transport.receive({ type: "events", conversationId: CHAT, events: [], hasMore: false, resync: true });
+  transport.receive({ type: "sync.done" });
+  engine.saveExpense({ ...EXPENSE, title: "Supper" }, EXPENSE);
+  await clock.advance(10_000);
+  expect(transport.requests).toMatchObject([{ type: "expense.save", title: "Supper", category: "food" }]);
+});
+
+test("what the service took and then lost goes there again, though it has gone on since", async () => {
+  const { engine, clock, transport, tell } = sharedPlan({
+    fetchPlans: async () => ({ ...NOTHING, plans: [{ ...PLAN, ...made }] }),
+  });
+  transport.become("open");
+  transport.receive({ type: "sync.done" });
+  const paid = { ...EXPENSE, id: uuidv7() };
+  engine.saveExpense(paid);
+  await settled();
+  const saved = () => transport.requests.filter((request) => request.type === "expense.save");
+  expect(saved()).toHaveLength(1);
+  transport.become("closed"); // its event was still on its way
+  transport.become("open");
+  tell({ type: "conversation.renamed", name: "Lisbon" });
+  transport.receive({ type: "sync.done" });
+  await clock.advance(1000);
+  expect(saved()).toMatchObject([{ id: paid.id }, { id: paid.id }]);
 });

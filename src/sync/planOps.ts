@@ -1,4 +1,4 @@
-import { and, eq, like } from "drizzle-orm";
+import { and, eq, like, not } from "drizzle-orm";
 import { oneOf } from "../db/batches";
 import type { AppDatabase, Transaction } from "../db/handle";
 import { planExpenses, planItems, plans } from "../db/schema/places";
@@ -7,6 +7,7 @@ import { ApiError } from "../foundation/api";
 import { isPermanentError } from "../foundation/transportError";
 import { uuidv7 } from "../model/ids";
 import type { SaveChecklistItemInput, SaveExpenseInput, SavePlanInput } from "../model/plans";
+import type { ConversationView } from "../model/views";
 import {
   applyExpense,
   applyPlan,
@@ -16,13 +17,16 @@ import {
   removeExpense,
   removePlan,
   removePlanItem,
+  waitingEntries,
 } from "./applyPlans";
 import type { SyncContext } from "./dependencies";
 import { enqueueOp } from "./enqueueOp";
 import { keepLostPlans, newestKept, newestTold } from "./lost/lostPlans";
-import { forgetSentEdits, isUnchanged, noteOwnEdit, withOthersChanges } from "./ownPlanEdits";
+import { forgetSentEdits, isUnchanged, noteOwnEdit, unseenEntries, withOthersChanges } from "./ownPlanEdits";
 
 const OUTDATED = "outdatedPlans:";
+const MOST_TRIES = 5;
+const PAUSE_MS = 1000;
 
 /**
  * Of a chat that starts afresh. In the database, since the app may end before it has what was missed. Where the service
@@ -46,6 +50,10 @@ export class PlanOps {
   private readonly outdated = new Set<string>();
   /** The chats of which more missed events are to come. */
   private readonly behind = new Set<string>();
+  /** What had not come back as the last "hello" was sent. With the chats. */
+  private unseen = new Map<string, string>();
+  /** The plans that the snapshot lacks. Unless it was deleted, the service has lost each. */
+  private missing: { id: string; conversationId: string }[] = [];
 
   constructor(private readonly context: SyncContext) {}
 
@@ -134,8 +142,43 @@ export class PlanOps {
   startAfresh(conversationId: string) {
     this.loaded.delete(conversationId);
     this.behind.delete(conversationId);
+    this.missing = this.missing.filter((plan) => plan.conversationId !== conversationId);
     this.context.account.planChanges++;
     this.loadOutdated();
+  }
+
+  noteUnseen() {
+    this.unseen = unseenEntries(this.context.db);
+  }
+
+  noteMissing(views: ConversationView[]) {
+    const isInViews = oneOf(
+      plans.conversationId,
+      views.map(({ id }) => id),
+    );
+    const listed = views.flatMap((view) => view.plans.map(({ id }) => id));
+    const isMissing = not(oneOf(plans.id, [...listed, ...waitingEntries(this.context.db)]));
+    const { id, conversationId } = plans;
+    this.missing = this.context.db
+      .select({ id, conversationId })
+      .from(plans)
+      .where(and(isInViews, isMissing))
+      .all();
+  }
+
+  /** After all missed events: a service that went back may have gone on since, so that its numbers don't tell. */
+  findLost() {
+    const { db } = this.context;
+    const stillUnseen = unseenEntries(db);
+    const lost = [...this.unseen].filter(([id]) => stillUnseen.has(id)).map(([, chat]) => chat);
+    const gone = this.missing
+      .filter(({ id }) => this.findPlan(id))
+      .map(({ conversationId }) => conversationId);
+    for (const conversationId of new Set([...lost, ...gone])) {
+      if (!this.behind.has(conversationId)) noteOutdatedPlans(db, conversationId, true);
+    }
+    this.unseen.clear();
+    this.missing = [];
   }
 
   /** Also what an earlier connection, or an earlier run of the app, didn't get to. */
@@ -149,14 +192,22 @@ export class PlanOps {
     for (const conversationId of notes.map(({ key }) => key.slice(OUTDATED.length))) {
       if (this.outdated.has(conversationId)) continue;
       this.outdated.add(conversationId);
-      this.loadPlans(conversationId)
-        // The answer may have got lost, and a save that goes without it takes back what others have changed.
-        .then(() => (this.loaded.has(conversationId) ? undefined : this.loadPlans(conversationId)))
+      this.refresh(conversationId)
         .then(() => {
           this.outdated.delete(conversationId);
           if (!isStopped()) queue.releasePlans(conversationId);
         })
         .catch((error) => log("could not release what waited for plans", error)); // it goes a little later
+    }
+  }
+
+  /** Answers get lost, and a save that goes without one takes back what others have changed. */
+  private async refresh(conversationId: string) {
+    const { clock, isStopped } = this.context;
+    for (let tries = 1; tries <= MOST_TRIES; tries++) {
+      await this.loadPlans(conversationId);
+      if (isStopped() || this.outdatedSince(conversationId) === undefined) return;
+      await new Promise<void>((resolve) => void clock.setTimeout(resolve, tries * PAUSE_MS));
     }
   }
 
