@@ -28,7 +28,14 @@ import { restApi } from "./restApi";
 const READS = /^\s*(select|pragma)/i;
 const NEEDS_ROOM = /^\s*(insert|update|delete|commit)/i;
 
-/** Tells of what the service refuses for good: it comes to nothing, here as there. */
+export interface Refusals {
+  /** By the service, for good: it comes to nothing, here as there. */
+  onRefused(messageId: string): void;
+  /** The person hears of one, by the service or by the phone itself. */
+  onTold(): void;
+}
+
+/** Tells of what the service refuses for good. */
 function noting<About extends object, Rest extends unknown[], Answer>(
   onRefused: (messageId: string) => void,
   request: (about: About, ...rest: Rest) => Promise<Answer>,
@@ -60,7 +67,7 @@ export class App {
   constructor(
     private readonly phone: Phone,
     private readonly onDeath: () => void,
-    onRefused: (messageId: string) => void,
+    { onRefused, onTold }: Refusals,
   ) {
     const { network, log = () => {}, sabotage = (dependencies) => dependencies } = phone.setting;
     this.connection = openConnection(phone.databaseFile);
@@ -88,6 +95,7 @@ export class App {
       seal: noting(onRefused, wiring.seal),
       ...this.fileServices(),
       ...{ db: this.db, transport, clock, meId: phone.userId, appActive, log },
+      onRefused: onTold,
     });
     this.engine = new SyncEngine(sabotage(dependencies));
     this.core.bindE2ee({ db: this.db, request: requestOver(transport, api), log });

@@ -1,12 +1,14 @@
 import { getConversation } from "../../../db/conversationQueries";
 import { isDiskFull } from "../../../db/DatabaseError";
-import { listMessages, listPins, type MessageEntry } from "../../../db/messageQueries";
+import { getMessage, listMessages, listPins, type MessageEntry } from "../../../db/messageQueries";
 import { uuidv7 } from "../../../model/ids";
+import { editOf } from "../../ownPlanEdits";
 import type { OutgoingMessage } from "../../sending";
 import type { App } from "./App";
 import { CHAT_OPERATIONS, type ChatOperation, chatRequest } from "./chatRequests";
 import type { Phone } from "./Phone";
 import { changePlans, PLAN_OPERATIONS, type PlanOperation } from "./planChanges";
+import { seen } from "./seen";
 import type { World } from "./World";
 
 /** With how often each comes. */
@@ -84,9 +86,26 @@ export class People {
     for (const [key, deed] of this.planEntries) if (key.startsWith(`${id} `)) deed.phone = null;
   }
 
+  /** A save on its way overwrites what its phone hasn't heard of. Once those events are gone, it never will. */
+  forgetOverwritten() {
+    for (const [key, deed] of this.planEntries) {
+      const id = key.split(" ")[0]!;
+      const others = this.world.phones.filter((phone) => phone !== deed.phone);
+      if (others.some(({ app }) => app && editOf(app.db, id)?.sent.length)) deed.phone = null;
+    }
+  }
+
   takeRefusal(messageId: string) {
     this.refused.add(messageId);
     this.doubt(messageId);
+  }
+
+  /** The phone says that a change came to nothing, and shows what stands there now. */
+  hearOfRefusal(phone: Phone) {
+    for (const [id, deed] of this.texts) {
+      const message = deed.phone === phone ? getMessage(phone.app!.db, id) : undefined;
+      if (message && seen(message, message.content).text !== deed.result) deed.result = null;
+    }
   }
 
   private choose(operation: Operation, { userId }: Phone, { db }: App, chat: string): MessageEntry | null {

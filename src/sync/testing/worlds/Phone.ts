@@ -2,7 +2,7 @@ import { certifyDevice } from "../../../crypto/keyShares";
 import { agreementKeyPair, randomBytes, signingKeyPair, toB64 } from "../../../crypto/primitives";
 import { type E2eeSession, sessionFrom } from "../../../crypto/session";
 import type { AuthResponse } from "../../../model/account";
-import { App } from "./App";
+import { App, type Refusals } from "./App";
 import type { Setting } from "./Setting";
 
 export type AccountKeys = Pick<E2eeSession, "identity" | "entropy">;
@@ -42,11 +42,11 @@ export class Phone {
     return { identityKey: toB64(identity.publicKey), device: { publicKey: toB64(publicKey), signature } };
   }
 
-  start(onDeath: () => void, onRefused: (messageId: string) => void = () => {}) {
+  start(onDeath: () => void, refusals: Refusals = { onRefused() {}, onTold() {} }) {
     const die = () => {
       this.app = null;
       onDeath();
     };
-    this.app = new App(this, die, onRefused);
+    this.app = new App(this, die, refusals);
   }
 }

@@ -157,7 +157,10 @@ export class World {
       this.note("app dies", `app dies: ${phone.name}`);
       this.setting.clock.setTimeout(() => this.start(phone), this.chance.between(0, 30_000));
     };
-    phone.start(onDeath, (messageId) => this.people.takeRefusal(messageId));
+    phone.start(onDeath, {
+      onRefused: (messageId) => this.people.takeRefusal(messageId),
+      onTold: () => this.people.hearOfRefusal(phone),
+    });
   }
 
   private tell(event: string) {

@@ -12,7 +12,7 @@ import {
   seenOn,
   storedThere,
   toldTo,
-  wasEditedWithout,
+  wasSealedWithout,
 } from "./seen";
 import type { World } from "./World";
 
@@ -55,7 +55,7 @@ export function differences(world: World): string[] {
       const mayDiffer = ({ id, text, reactions }: Seen, own: Seen) =>
         forgotten.has(`change of ${id} on ${phone.name}`) ||
         (own.text === DELETED && forgotten.has(`deletion of ${id}`)) ||
-        wasEditedWithout(world, phone.userId, chat, id) ||
+        wasSealedWithout(world, phone.userId, chat, id) ||
         (lacksReactions && text === own.text && own.reactions.every((one) => reactions.includes(one))) ||
         (!there.isIn && (text === DELETED || text === own.text || people.deletions.has(id))) ||
         (hasDropped && people.texts.get(id)?.phone === null) ||

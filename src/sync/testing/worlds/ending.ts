@@ -8,7 +8,7 @@ import type { App } from "./App";
 import { LONGEST_STALL_MS } from "./Fate";
 import type { Phone } from "./Phone";
 import type { Setting } from "./Setting";
-import { viewFor, wasEditedWithout } from "./seen";
+import { viewFor, wasSealedWithout } from "./seen";
 import type { World } from "./World";
 
 const STEP_MS = 5000;
@@ -94,7 +94,7 @@ function unrestOf(world: World, phone: Phone): string[] {
     .all()) {
     // Who left before asking again for keys that the service lost gets none.
     const isLeft = world.restores > 0 && getConversation(db, conversationId)?.left;
-    const isForOthers = isLeft || wasEditedWithout(world, phone.userId, conversationId, id);
+    const isForOthers = isLeft || wasSealedWithout(world, phone.userId, conversationId, id);
     if (isKnown(world, id) && !isForOthers) unrest.push(`${id} can't be read`);
   }
   return unrest;
