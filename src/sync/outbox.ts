@@ -17,6 +17,7 @@ import { isSendOf } from "./enqueueSend";
 import { assertInTime, assertMayLeave, isSuperseded } from "./outboxChecks";
 import { nextRow, targetFirst, waitAfter } from "./outboxOrder";
 import { isPlanSave, settleOwnEdit, undoOwnEdit, withLatestPlan } from "./ownPlanEdits";
+import { outdatedSince } from "./planOps";
 import { msOr, msOrNull } from "./times";
 import { undoRefused } from "./undoRefused";
 
@@ -217,6 +218,8 @@ class Road {
       if (isPlanSave(row.op) && !maySavePlans(row.conversationId)) return this.hold(row, PLAN_WAIT_MS);
     }
     if (isSuperseded(db, row)) return this.drop(row);
+    // A service that went back refuses it for want of its plan, which goes there again once its list has come.
+    const mayLackPlan = isPlanSave(row.op) && outdatedSince(db, row.conversationId) !== undefined;
     try {
       assertInTime(db, row, serverNow());
       if (row.op === "message.send") onSending(String(row.payload.id));
@@ -241,7 +244,10 @@ class Road {
       return true;
     } catch (error) {
       if (this.isStopped) return false;
-      return isFinal(error, overRest) ? this.giveUp(row, error) : this.postpone(row, error);
+      const isRefused = isFinal(error, overRest);
+      if (isRefused && !mayLackPlan) return this.giveUp(row, error);
+      if (isRefused) this.dependencies.onPlanRejected(row.conversationId);
+      return this.postpone(row, error);
     }
   }
 

@@ -628,3 +628,24 @@ test("what the service took and then lost goes there again, though it has gone o
   await clock.advance(1000);
   expect(saved()).toMatchObject([{ id: paid.id }, { id: paid.id }]);
 });
+
+test("what was paid meanwhile waits for its plan, which the service lost, though several answers get lost", async () => {
+  const answers = Array.from({ length: 6 }, () => null);
+  const { engine, clock, transport } = sharedPlan({
+    fetchPlans: async () => (answers.length > 0 ? Promise.reject(new Error(`No ${answers.pop()}`)) : NOTHING),
+  });
+  const taken: string[] = [];
+  transport.answer = ({ type }) => {
+    if (type === "expense.save" && !taken.includes("plan.save"))
+      throw new TransportError("not_found", "Gone");
+    taken.push(type);
+    return {};
+  };
+  engine.saveExpense(TAXI);
+  transport.become("open");
+  const view = conversationView({ id: CHAT, members: [memberView(ME), memberView(BEN)] });
+  transport.receive({ type: "snapshot", ...snapshotFor(ME, { conversations: [view] }) });
+  transport.receive({ type: "sync.done" });
+  await clock.advance(60_000);
+  expect(taken).toEqual(["plan.save", "expense.save"]);
+});

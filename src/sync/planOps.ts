@@ -42,6 +42,13 @@ export function noteOutdatedPlans(db: AppDatabase, conversationId: string, wentB
   else note.onConflictDoNothing().run();
 }
 
+/** When the newest entry was made that was known as the chat started afresh. Until its list is here, some may be lost. */
+export function outdatedSince(db: AppDatabase, conversationId: string): number | undefined {
+  const isNote = eq(kv.key, OUTDATED + conversationId);
+  const note = db.select({ value: kv.value }).from(kv).where(isNote).get();
+  return note && Number(note.value);
+}
+
 /** The plans of a chat, with their shared expenses and checklists. */
 export class PlanOps {
   /** The chats whose plans are here in full. Events keep them so. */
@@ -203,10 +210,10 @@ export class PlanOps {
 
   /** Answers get lost, and a save that goes without one takes back what others have changed. */
   private async refresh(conversationId: string) {
-    const { clock, isStopped } = this.context;
+    const { db, clock, isStopped } = this.context;
     for (let tries = 1; tries <= MOST_TRIES; tries++) {
       await this.loadPlans(conversationId);
-      if (isStopped() || this.outdatedSince(conversationId) === undefined) return;
+      if (isStopped() || outdatedSince(db, conversationId) === undefined) return;
       await new Promise<void>((resolve) => void clock.setTimeout(resolve, tries * PAUSE_MS));
     }
   }
@@ -227,8 +234,8 @@ export class PlanOps {
         // Changes still waiting here are left alone. One that was delivered meanwhile may be missing in the answer.
         const stillWaiting = new Set(this.waitingOps(conversationId));
         if (changes === account.planChanges && waiting.every((id) => stillWaiting.has(id))) {
+          const knownUntil = outdatedSince(db, conversationId);
           const write = (tx: AppDatabase) => applyPlansResponse(tx, conversationId, answer);
-          const knownUntil = this.outdatedSince(conversationId);
           if (knownUntil === undefined) write(db);
           else keepLostPlans(db, [conversationId], account, write, newestKept(answer, knownUntil));
           this.loaded.add(conversationId);
@@ -240,13 +247,6 @@ export class PlanOps {
     } catch (error) {
       log("could not load plans", { conversationId, error });
     }
-  }
-
-  /** When the newest entry was made that was known as the chat started afresh. */
-  private outdatedSince(conversationId: string): number | undefined {
-    const isNote = eq(kv.key, OUTDATED + conversationId);
-    const note = this.context.db.select({ value: kv.value }).from(kv).where(isNote).get();
-    return note && Number(note.value);
   }
 
   private forgetOutdated(conversationId: string) {
