@@ -649,3 +649,31 @@ test("what was paid meanwhile waits for its plan, which the service lost, though
   await clock.advance(60_000);
   expect(taken).toEqual(["plan.save", "expense.save"]);
 });
+
+test("what others deleted unseen stays so, though the list that shows it comes only on the next connection", async () => {
+  const kept = { ...PLAN, ...made, id: uuidv7() };
+  const expenses = [
+    { ...EXPENSE, ...made, id: uuidv7(), planId: kept.id, conversationId: CHAT, createdAt: LATER },
+  ];
+  let isReachable = false;
+  const { clock, transport, tell } = sharedPlan({
+    fetchPlans: async () => {
+      if (!isReachable) throw new Error("No answer");
+      return { ...NOTHING, plans: [kept], expenses };
+    },
+  });
+  tell({ type: "plan.saved", plan: kept, created: true });
+  tell({ type: "expense.saved", expense: expenses[0]!, created: true });
+  const view = conversationView({ id: CHAT, plans: [kept], lastSeq: 50, members: [memberView(ME)] });
+  for (const resync of [true, false]) {
+    transport.become("open");
+    transport.receive({ type: "snapshot", ...snapshotFor(ME, { conversations: [view] }) });
+    if (resync)
+      transport.receive({ type: "events", conversationId: CHAT, events: [], hasMore: false, resync });
+    transport.receive({ type: "sync.done" });
+    await clock.advance(60_000);
+    transport.become("closed");
+    isReachable = true;
+  }
+  expect(transport.requests).toEqual([]);
+});

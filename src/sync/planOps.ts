@@ -182,7 +182,9 @@ export class PlanOps {
       .filter(({ id }) => this.findPlan(id))
       .map(({ conversationId }) => conversationId);
     for (const conversationId of new Set([...lost, ...gone])) {
-      if (!this.behind.has(conversationId)) noteOutdatedPlans(db, conversationId, true);
+      // Where a fresh start has noted already what was known, that tells what others have deleted.
+      const isNoted = outdatedSince(db, conversationId) !== undefined;
+      if (!this.behind.has(conversationId)) noteOutdatedPlans(db, conversationId, !isNoted);
     }
     this.unseen.clear();
     this.missing = [];
