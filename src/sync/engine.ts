@@ -81,7 +81,7 @@ export class SyncEngine {
     this.uploads = new UploadQueue(this.context);
     this.messages = new MessageOps(this.context, () => this.serverNow());
     this.sending = new Sending(this.context, this.uploads, (id) => this.messages.setTyping(id, false));
-    this.plans = new PlanOps(this.context);
+    this.plans = new PlanOps(this.context, () => this.state === "synced");
     this.history = new History(this.context);
     this.catchUp = new CatchUp(this.context, this.history, this.plans);
     this.serverClock = new ServerClock(clock, db);

@@ -42,8 +42,11 @@ test("an answer older than a change never takes it away", async () => {
   await settled();
   expect(db.select().from(plans).all()).toHaveLength(1); // not delivered yet
 
+  engine.start();
+  transport.become("open");
+  transport.receive({ type: "sync.done" });
+  await settled();
   void engine.loadPlans(CHAT);
-  transport.state = "open";
   engine.saveExpense(EXPENSE);
   await settled();
   expect(queued()).toEqual([]);
@@ -467,9 +470,15 @@ test.each([
   ["others, as an event tells", BEN],
   ["others, as a list tells", null],
   ["the same person on another device", ME],
-])("a correction that waits for a connection brings back nothing that was deleted by %s", async (_, by) => {
+])("a correction that still waits brings back nothing that was deleted by %s", async (_, by) => {
   const plans = [{ ...PLAN, ...made }];
-  const { engine, queued, tell, expense } = sharedPlan({ fetchPlans: async () => ({ ...NOTHING, plans }) });
+  const phone = sharedPlan({ fetchPlans: async () => ({ ...NOTHING, plans }) });
+  const { engine, transport, queued, tell, expense } = phone;
+  if (!by) {
+    transport.request = () => new Promise(() => {});
+    transport.become("open");
+    transport.receive({ type: "sync.done" });
+  }
   await settled();
   engine.saveExpense({ ...EXPENSE, title: "Supper" }, EXPENSE);
   const another = { ...EXPENSE, id: uuidv7() };

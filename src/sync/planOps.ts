@@ -62,7 +62,10 @@ export class PlanOps {
   /** The plans that the snapshot lacks. Unless it was deleted, the service has lost each. */
   private missing: { id: string; conversationId: string }[] = [];
 
-  constructor(private readonly context: SyncContext) {}
+  constructor(
+    private readonly context: SyncContext,
+    private readonly isSynced: () => boolean,
+  ) {}
 
   /** `seen`: the record as the person saw it when they began. What others have changed in it since stays. */
   savePlan(written: SavePlanInput, seen?: SavePlanInput) {
@@ -237,7 +240,9 @@ export class PlanOps {
         const stillWaiting = new Set(this.waitingOps(conversationId));
         if (changes === account.planChanges && waiting.every((id) => stillWaiting.has(id))) {
           const knownUntil = outdatedSince(db, conversationId);
-          const write = (tx: AppDatabase) => applyPlansResponse(tx, conversationId, answer);
+          // The service may have gone back, which only the next snapshot shows. Events tell what was deleted.
+          const mayLack = knownUntil === undefined && !this.isSynced();
+          const write = (tx: AppDatabase) => applyPlansResponse(tx, conversationId, answer, mayLack);
           if (knownUntil === undefined) write(db);
           else keepLostPlans(db, [conversationId], account, write, newestKept(answer, knownUntil));
           this.loaded.add(conversationId);

@@ -202,6 +202,20 @@ test("what everybody has paid counts again, though some tell it before others ha
   }
 });
 
+test("what was paid stays with who looks at the plan before their connection is back", async () => {
+  const plan = newPlan();
+  await seconds(20);
+  world.goBack();
+  pay(ana, plan.id, "Dinner");
+  await seconds(20);
+  world.goBack();
+  for (const { app } of world.phones) app!.line.cut(0);
+  await Promise.all([ana.app!.engine.loadPlans(plan.conversationId), seconds(60)]);
+  for (const { app } of [ana, ben]) {
+    expect(app!.db.select().from(planExpenses).all()).toMatchObject([{ title: "Dinner" }]);
+  }
+});
+
 test("what was deleted while its writer was away stays so, though the events that tell it are gone", async () => {
   const { id, conversationId } = newPlan();
   await seconds(20);
