@@ -14,10 +14,10 @@ import { waitingEdits } from "./applyEdits";
 import type { Clock, Timer } from "./clock";
 import type { Log, SyncDependencies, SyncTransport } from "./dependencies";
 import { isSendOf } from "./enqueueSend";
+import { arePlansOutdated } from "./lost/outdatedPlans";
 import { assertInTime, assertMayLeave, isSuperseded } from "./outboxChecks";
 import { nextRow, targetFirst, waitAfter } from "./outboxOrder";
 import { isPlanSave, settleOwnEdit, undoOwnEdit, withLatestPlan } from "./ownPlanEdits";
-import { outdatedSince } from "./planOps";
 import { msOr, msOrNull } from "./times";
 import { undoRefused } from "./undoRefused";
 
@@ -219,7 +219,7 @@ class Road {
     }
     if (isSuperseded(db, row)) return this.drop(row);
     // A service that went back refuses it for want of its plan, which goes there again once its list has come.
-    const mayLackPlan = isPlanSave(row.op) && outdatedSince(db, row.conversationId) !== undefined;
+    const mayLackPlan = isPlanSave(row.op) && arePlansOutdated(db, row.conversationId);
     try {
       assertInTime(db, row, serverNow());
       if (row.op === "message.send") onSending(String(row.payload.id));

@@ -1,8 +1,8 @@
-import { and, eq, like, not } from "drizzle-orm";
+import { and, eq, not } from "drizzle-orm";
 import { oneOf } from "../db/batches";
 import type { AppDatabase, Transaction } from "../db/handle";
 import { planExpenses, planItems, plans } from "../db/schema/places";
-import { kv, type OutboxOp, outbox } from "../db/schema/queues";
+import { type OutboxOp, outbox } from "../db/schema/queues";
 import { ApiError } from "../foundation/api";
 import { isPermanentError } from "../foundation/transportError";
 import { uuidv7 } from "../model/ids";
@@ -21,33 +21,20 @@ import {
 } from "./applyPlans";
 import type { SyncContext } from "./dependencies";
 import { enqueueOp } from "./enqueueOp";
-import { keepLostPlans, newestKept, newestTold } from "./lost/lostPlans";
-import { forgetSentEdits, isUnchanged, noteOwnEdit, unseenEntries, withOthersChanges } from "./ownPlanEdits";
+import { keepLostPlans, newestKept } from "./lost/lostPlans";
+import {
+  arePlansOutdated,
+  chatsWithOutdatedPlans,
+  forgetOutdatedPlans,
+  type KnownThen,
+  knownThen,
+  noteOutdatedPlans,
+} from "./lost/outdatedPlans";
+import { isUnchanged, noteOwnEdit, unseenEntries, withOthersChanges } from "./ownPlanEdits";
+import { msOr } from "./times";
 
-const OUTDATED = "outdatedPlans:";
 const MOST_TRIES = 5;
 const PAUSE_MS = 1000;
-
-/**
- * Of a chat that starts afresh. In the database, since the app may end before it has what was missed. Where the service
- * has certainly gone back, nothing was deleted meanwhile.
- */
-export function noteOutdatedPlans(db: AppDatabase, conversationId: string, wentBack: boolean) {
-  forgetSentEdits(db, conversationId);
-  const isOfChat = eq(plans.conversationId, conversationId);
-  if (!db.select({ id: plans.id }).from(plans).where(isOfChat).get()) return;
-  const value = String(wentBack ? 0 : newestTold(db, conversationId));
-  const note = db.insert(kv).values({ key: OUTDATED + conversationId, value });
-  if (wentBack) note.onConflictDoUpdate({ target: kv.key, set: { value } }).run();
-  else note.onConflictDoNothing().run();
-}
-
-/** When the newest entry was made that was known as the chat started afresh. Until its list is here, some may be lost. */
-export function outdatedSince(db: AppDatabase, conversationId: string): number | undefined {
-  const isNote = eq(kv.key, OUTDATED + conversationId);
-  const note = db.select({ value: kv.value }).from(kv).where(isNote).get();
-  return note && Number(note.value);
-}
 
 /** The plans of a chat, with their shared expenses and checklists. */
 export class PlanOps {
@@ -186,7 +173,7 @@ export class PlanOps {
       .map(({ conversationId }) => conversationId);
     for (const conversationId of new Set([...lost, ...gone])) {
       // Where a fresh start has noted already what was known, that tells what others have deleted.
-      const isNoted = outdatedSince(db, conversationId) !== undefined;
+      const isNoted = arePlansOutdated(db, conversationId);
       if (!this.behind.has(conversationId)) noteOutdatedPlans(db, conversationId, !isNoted);
     }
     this.unseen.clear();
@@ -196,12 +183,7 @@ export class PlanOps {
   /** Also what an earlier connection, or an earlier run of the app, didn't get to. */
   loadOutdated() {
     const { db, log, outbox: queue, isStopped } = this.context;
-    const notes = db
-      .select({ key: kv.key })
-      .from(kv)
-      .where(like(kv.key, `${OUTDATED}%`))
-      .all();
-    for (const conversationId of notes.map(({ key }) => key.slice(OUTDATED.length))) {
+    for (const conversationId of chatsWithOutdatedPlans(db)) {
       if (this.outdated.has(conversationId)) continue;
       this.outdated.add(conversationId);
       this.refresh(conversationId)
@@ -218,7 +200,7 @@ export class PlanOps {
     const { db, clock, isStopped } = this.context;
     for (let tries = 1; tries <= MOST_TRIES; tries++) {
       await this.loadPlans(conversationId);
-      if (isStopped() || outdatedSince(db, conversationId) === undefined) return;
+      if (isStopped() || !arePlansOutdated(db, conversationId)) return;
       await new Promise<void>((resolve) => void clock.setTimeout(resolve, tries * PAUSE_MS));
     }
   }
@@ -232,21 +214,24 @@ export class PlanOps {
         const changes = account.planChanges;
         const answer = await fetchPlans(conversationId).catch((error) => {
           const isLeft = error instanceof ApiError && isPermanentError(error.code);
-          if (isLeft) this.forgetOutdated(conversationId);
+          if (isLeft) forgetOutdatedPlans(db, conversationId);
           throw error;
         });
+        const known = knownThen(db, conversationId);
+        const keptMessageAt = await this.keptMessageAt(conversationId, known?.message);
         if (isStopped()) return;
         // Changes still waiting here are left alone. One that was delivered meanwhile may be missing in the answer.
         const stillWaiting = new Set(this.waitingOps(conversationId));
         if (changes === account.planChanges && waiting.every((id) => stillWaiting.has(id))) {
-          const knownUntil = outdatedSince(db, conversationId);
           // The service may have gone back, which only the next snapshot shows. Events tell what was deleted.
-          const mayLack = knownUntil === undefined && !this.isSynced();
+          const mayLack = !known && !this.isSynced();
           const write = (tx: AppDatabase) => applyPlansResponse(tx, conversationId, answer, mayLack);
-          if (knownUntil === undefined) write(db);
-          else keepLostPlans(db, [conversationId], account, write, newestKept(answer, knownUntil));
+          if (known) {
+            const keptAt = Math.max(keptMessageAt, newestKept(answer, known.newestEntryAt));
+            keepLostPlans(db, conversationId, account, write, keptAt);
+          } else write(db);
           this.loaded.add(conversationId);
-          this.forgetOutdated(conversationId);
+          forgetOutdatedPlans(db, conversationId);
           void queue.drain();
           return;
         }
@@ -256,11 +241,15 @@ export class PlanOps {
     }
   }
 
-  private forgetOutdated(conversationId: string) {
-    this.context.db
-      .delete(kv)
-      .where(eq(kv.key, OUTDATED + conversationId))
-      .run();
+  /** Whether the service's state is at least as new as the newest message that this phone knew of. When that was sent. */
+  private async keptMessageAt(conversationId: string, message: KnownThen["message"]): Promise<number> {
+    if (!message) return 0;
+    const page = await this.context.fetchHistory(conversationId, message.seq + 1, 1);
+    // Sent again after it was lost, it has another time.
+    const isKept = page.messages.some(
+      ({ id, createdAt }) => id === message.id && msOr(createdAt) === message.at,
+    );
+    return isKept ? message.at : 0;
   }
 
   private findPlan(planId: string) {

@@ -1,5 +1,4 @@
 import { eq } from "drizzle-orm";
-import { oneOf } from "../../db/batches";
 import { chatRights } from "../../db/chatRights";
 import { getConversation } from "../../db/conversationQueries";
 import type { AppDatabase } from "../../db/handle";
@@ -25,24 +24,23 @@ type PlanTable = (typeof TABLES)[PlanSave];
 export const FURTHEST_BACK_MS = 30 * 24 * 60 * 60 * 1000;
 
 /**
- * For chats that start afresh, since the service may have gone back to an older state. What this person has entered in
- * their plans, and the plans themselves, go there again where `write` finds them missing: else people owe what they have
+ * For a chat that starts afresh, since the service may have gone back to an older state. What this person has entered in
+ * its plans, and the plans themselves, go there again where `write` finds them missing: else people owe what they have
  * paid. Nothing is ever said over what the service has. What is older than something that it has kept was not lost but
  * deleted.
  */
 export function keepLostPlans(
   db: AppDatabase,
-  conversationIds: string[],
+  conversationId: string,
   { meId, now }: Pick<SyncAccount, "meId" | "now">,
   write: (tx: AppDatabase) => void,
-  newestKeptAt = 0,
+  newestKeptAt: number,
 ) {
-  if (conversationIds.length === 0) return write(db);
   db.transaction((tx) => {
-    const isInChats = (table: PlanTable) => oneOf(table.conversationId, conversationIds);
-    const known = tx.select().from(plans).where(isInChats(plans)).all();
-    const paid = tx.select().from(planExpenses).where(isInChats(planExpenses)).all();
-    const noted = tx.select().from(planItems).where(isInChats(planItems)).all();
+    const isOfChat = (table: PlanTable) => eq(table.conversationId, conversationId);
+    const known = tx.select().from(plans).where(isOfChat(plans)).all();
+    const paid = tx.select().from(planExpenses).where(isOfChat(planExpenses)).all();
+    const noted = tx.select().from(planItems).where(isOfChat(planItems)).all();
     const beforeAt = beforeAll(tx); // what `write` queues goes first: it may be the plan of what was paid
     write(tx);
 

@@ -233,6 +233,26 @@ test("what was deleted while its writer was away stays so, though the events tha
   }
 });
 
+test.each([
+  ["stays deleted where the service still has what was written after it", false],
+  ["comes back where the service has lost that, too", true],
+])("a plan that is missing %s, though no number or event tells", async (_, isLost) => {
+  const cleo = world.phones[2]!;
+  world.goBack();
+  const plan = newPlan();
+  await seconds(20);
+  write(ben, "See you there");
+  await seconds(20);
+  for (const phone of isLost ? [ana, ben] : [ana]) leave(phone);
+  if (isLost) await restore();
+  else ben.app!.engine.deletePlan(plan.id);
+  for (const text of ["What", "has", "happened", "here?"]) write(cleo, text);
+  await seconds(20);
+  world.setting.host.controls.resync(plan.conversationId);
+  for (const phone of [ana, ben]) await comeBack(phone);
+  for (const { app } of world.phones) expect(app!.db.select().from(plans).all()).toHaveLength(isLost ? 1 : 0);
+});
+
 test("a phone that was off for long takes nothing for lost, nor from others what it hid by a wrong clock", async () => {
   const { host, network } = world.setting;
   const [chat] = world.chatsOf(ana) as [string];

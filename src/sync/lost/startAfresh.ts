@@ -6,8 +6,8 @@ import type { ConversationView } from "../../model/views";
 import type { SyncAccount } from "../account";
 import { lowerMarks } from "../applyConversations";
 import { writeNotice } from "../notices";
-import { noteOutdatedPlans } from "../planOps";
 import { missBefore, noteMissed } from "./missedHistory";
+import { noteOutdatedPlans } from "./outdatedPlans";
 import { sendAgain } from "./sendAgain";
 
 /**
