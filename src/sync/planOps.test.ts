@@ -590,7 +590,9 @@ test("plans of which events were missed are asked for until they are here, also 
   const first = testEngine({ fetchPlans });
   first.engine.start();
   first.engine.savePlan(PLAN);
+  first.transport.become("open");
   first.transport.receive({ type: "events", conversationId: CHAT, events: [], hasMore: false, resync: true });
+  first.transport.receive({ type: "sync.done" });
   await first.clock.advance(1000);
   first.engine.stop();
   expect(asked).toBe(2);
@@ -686,3 +688,39 @@ test("what others deleted unseen stays so, though the list that shows it comes o
   }
   expect(transport.requests).toEqual([]);
 });
+
+test.each([
+  ["for who looks at the plans before their connection is back", true],
+  ["where the event that tells it comes only after others", false],
+])(
+  "what others deleted stays so, though a restored service was cut off before its list came, %s",
+  async (_, looks) => {
+    let answer: PlansResponse | null = null;
+    const { engine, db, clock, transport } = sharedPlan({
+      fetchPlans: async () => answer ?? Promise.reject(new Error("No answer")),
+    });
+    const connect = (lastSeq: number, plans: PlanView[]) => {
+      const view = conversationView({ id: CHAT, plans, lastSeq, members: [memberView(ME)] });
+      transport.become("open");
+      transport.receive({ type: "snapshot", ...snapshotFor(ME, { conversations: [view] }) });
+    };
+    connect(1, [{ ...PLAN, ...made }]);
+    transport.receive({ type: "sync.done" });
+    await clock.advance(60_000);
+    transport.become("closed");
+
+    answer = NOTHING;
+    if (looks) await engine.loadPlans(CHAT);
+    connect(3, []);
+    const told = { conversationId: CHAT, actorId: BEN, createdAt: LATER };
+    const renamed = { ...told, type: "conversation.renamed", name: "Lisbon", seq: 2 } as const;
+    const deleted = { ...told, type: "plan.deleted", planId: PLAN.id, seq: 3 } as const;
+    transport.receive({ type: "events", conversationId: CHAT, events: [renamed], hasMore: true });
+    transport.receive({ type: "sync.done" });
+    await clock.advance(1000);
+    transport.receive({ type: "events", conversationId: CHAT, events: [deleted], hasMore: false });
+    await clock.advance(60_000);
+    expect(transport.requests).toEqual([]);
+    expect(db.select().from(plans).all()).toEqual([]);
+  },
+);

@@ -132,7 +132,15 @@ export class PlanOps {
 
   noteBehind(conversationId: string, isBehind: boolean) {
     if (isBehind) this.behind.add(conversationId);
-    else if (this.behind.delete(conversationId)) this.context.outbox.releasePlans(conversationId);
+    else if (this.behind.delete(conversationId)) {
+      this.loadOutdated();
+      this.context.outbox.releasePlans(conversationId);
+    }
+  }
+
+  /** Before, what a list lacks may have been deleted by an event that is still to come, or be lost. */
+  private isCaughtUp(conversationId: string): boolean {
+    return this.isSynced() && !this.behind.has(conversationId);
   }
 
   /** Events were missed that will not come again. */
@@ -184,7 +192,7 @@ export class PlanOps {
   loadOutdated() {
     const { db, log, outbox: queue, isStopped } = this.context;
     for (const conversationId of chatsWithOutdatedPlans(db)) {
-      if (this.outdated.has(conversationId)) continue;
+      if (this.outdated.has(conversationId) || !this.isCaughtUp(conversationId)) continue;
       this.outdated.add(conversationId);
       this.refresh(conversationId)
         .then(() => {
@@ -200,7 +208,7 @@ export class PlanOps {
     const { db, clock, isStopped } = this.context;
     for (let tries = 1; tries <= MOST_TRIES; tries++) {
       await this.loadPlans(conversationId);
-      if (isStopped() || !arePlansOutdated(db, conversationId)) return;
+      if (isStopped() || !this.isCaughtUp(conversationId) || !arePlansOutdated(db, conversationId)) return;
       await new Promise<void>((resolve) => void clock.setTimeout(resolve, tries * PAUSE_MS));
     }
   }
@@ -224,14 +232,14 @@ export class PlanOps {
         const stillWaiting = new Set(this.waitingOps(conversationId));
         if (changes === account.planChanges && waiting.every((id) => stillWaiting.has(id))) {
           // The service may have gone back, which only the next snapshot shows. Events tell what was deleted.
-          const mayLack = !known && !this.isSynced();
-          const write = (tx: AppDatabase) => applyPlansResponse(tx, conversationId, answer, mayLack);
-          if (known) {
+          const isCaughtUp = this.isCaughtUp(conversationId);
+          const write = (tx: AppDatabase) => applyPlansResponse(tx, conversationId, answer, !isCaughtUp);
+          if (known && isCaughtUp) {
             const keptAt = Math.max(keptMessageAt, newestKept(answer, known.newestEntryAt));
             keepLostPlans(db, conversationId, account, write, keptAt);
           } else write(db);
           this.loaded.add(conversationId);
-          forgetOutdatedPlans(db, conversationId);
+          if (isCaughtUp) forgetOutdatedPlans(db, conversationId);
           void queue.drain();
           return;
         }
