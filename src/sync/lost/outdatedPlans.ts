@@ -39,7 +39,8 @@ export function arePlansOutdated(db: AppDatabase, conversationId: string): boole
 export function knownThen(db: AppDatabase, conversationId: string): KnownThen | undefined {
   const isNote = eq(kv.key, KEY + conversationId);
   const note = db.select({ value: kv.value }).from(kv).where(isNote).get();
-  return note && JSON.parse(note.value);
+  const known: KnownThen | number | undefined = note && JSON.parse(note.value);
+  return typeof known === "number" ? { newestEntryAt: known } : known; // as earlier versions noted it
 }
 
 export function chatsWithOutdatedPlans(db: AppDatabase): string[] {
