@@ -40,6 +40,8 @@ export class People {
   readonly reactions = new Map<string, Deed>();
   /** Plans, expenses and items by what they are called. */
   readonly planEntries = new Map<string, Deed>();
+  /** By person and message. */
+  readonly cleared = new Set<string>();
   /** What the service refused: it may be nowhere but on the sender's phone. */
   readonly refused = new Set<string>();
   readonly triedAgain = new Set<string>();
@@ -129,6 +131,7 @@ export class People {
     if (isOfChat(operation)) {
       const [route, body] = chatRequest(operation, app, chat, this.world) ?? [];
       if (!route) return;
+      if (operation === "clear chat") this.noteCleared(phone.userId, chat, body);
       void app.change(route, body);
       return `${route} ${JSON.stringify(body)}`;
     }
@@ -170,6 +173,12 @@ export class People {
         engine.setPinned(id, !listPins(db, chat).some(({ message }) => message.id === id));
         return id;
     }
+  }
+
+  private noteCleared(userId: string, chat: string, { upToSeq }: { upToSeq?: number } = {}) {
+    const { store } = this.world.setting.host;
+    const sql = "select id from messages where conversation_id = ? and seq <= ?";
+    for (const { id } of store.all<{ id: string }>(sql, chat, upToSeq)) this.cleared.add(`${userId} ${id}`);
   }
 
   private write(phone: Phone, { engine }: App, conversationId: string, replyToId: string | null = null) {

@@ -44,7 +44,9 @@ export function differences(world: World): string[] {
       const isLost = (file: string) => !world.isSealed && forgotten.has(file);
       for (const { id, files } of shown) if (files.some(isLost)) forgotten.add(id);
       // What was cleared stays so here, and what was shared with a newcomer too, when the service forgets it.
-      const isCleared = ({ id }: Seen) => restores > 0 && getMessage(phone.app!.db, id)?.hiddenLocally;
+      const wasCleared = (id: string) => people.cleared.has(`${phone.userId} ${id}`);
+      const isCleared = ({ id }: Seen) =>
+        restores > 0 && (getMessage(phone.app!.db, id)?.hiddenLocally ?? wasCleared(id));
       const told = toldTo(world, phone, chat).filter((message) => !isCleared(message));
       const mayBeLost = (id: string) =>
         forgotten.has(id) ||
