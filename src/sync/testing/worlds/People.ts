@@ -40,8 +40,8 @@ export class People {
   readonly reactions = new Map<string, Deed>();
   /** Plans, expenses and items by what they are called. */
   readonly planEntries = new Map<string, Deed>();
-  /** By person and message. */
-  readonly cleared = new Set<string>();
+  /** By person and message: how often the service had gone back by then. */
+  readonly cleared = new Map<string, number>();
   /** What the service refused: it may be nowhere but on the sender's phone. */
   readonly refused = new Set<string>();
   readonly triedAgain = new Set<string>();
@@ -178,7 +178,9 @@ export class People {
   private noteCleared(userId: string, chat: string, { upToSeq }: { upToSeq?: number } = {}) {
     const { store } = this.world.setting.host;
     const sql = "select id from messages where conversation_id = ? and seq <= ?";
-    for (const { id } of store.all<{ id: string }>(sql, chat, upToSeq)) this.cleared.add(`${userId} ${id}`);
+    for (const { id } of store.all<{ id: string }>(sql, chat, upToSeq)) {
+      this.cleared.set(`${userId} ${id}`, this.world.restores);
+    }
   }
 
   private write(phone: Phone, { engine }: App, conversationId: string, replyToId: string | null = null) {

@@ -77,6 +77,8 @@ export function differences(world: World): string[] {
   const hasReturned = "leave chat" in world.tally.counts;
   const goesAgain = (id: string, { phone }: Deed) => {
     if (hasReturned || phone === null || forgotten.has(`change of ${id} on ${phone.name}`)) return false;
+    // The phone is not shown any more that it is there again.
+    if (people.cleared.get(`${phone.userId} ${id}`) === restores) return false;
     const { db } = phone.app!;
     const message = getMessage(db, id);
     if (!message || (message.hiddenLocally && !message.deletedAt)) return false; // it only disappeared
