@@ -113,7 +113,8 @@ function timeOf(messageId: string): number {
   return messageId[14] === "7" ? uuidv7Time(messageId) : 0;
 }
 
-function isBehind(db: AppDatabase, conversationId: string): boolean {
+/** Whether events are still to come that this phone has heard of. */
+export function isBehind(db: AppDatabase, conversationId: string): boolean {
   const { id, cursorSeq, lastSeq } = conversations;
   const isMissing = and(eq(id, conversationId), lt(cursorSeq, lastSeq));
   return db.select({ id }).from(conversations).where(isMissing).get() !== undefined;

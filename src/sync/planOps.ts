@@ -30,6 +30,7 @@ import {
   knownThen,
   noteOutdatedPlans,
 } from "./lost/outdatedPlans";
+import { isBehind } from "./outboxChecks";
 import { isUnchanged, noteOwnEdit, unseenEntries, withOthersChanges } from "./ownPlanEdits";
 import { msOr } from "./times";
 
@@ -133,6 +134,7 @@ export class PlanOps {
   noteBehind(conversationId: string, isBehind: boolean) {
     if (isBehind) this.behind.add(conversationId);
     else if (this.behind.delete(conversationId)) {
+      if (this.isSynced()) this.findLost();
       this.loadOutdated();
       this.context.outbox.releasePlans(conversationId);
     }
@@ -179,13 +181,15 @@ export class PlanOps {
     const gone = this.missing
       .filter(({ id }) => this.findPlan(id))
       .map(({ conversationId }) => conversationId);
-    for (const conversationId of new Set([...lost, ...gone])) {
+    // Elsewhere an event may still tell that it was deleted: on the next page, or on one for which there was no room.
+    const isHere = (conversationId: string) => !isBehind(db, conversationId);
+    for (const conversationId of new Set([...lost, ...gone].filter(isHere))) {
       // Where a fresh start has noted already what was known, that tells what others have deleted.
       const isNoted = arePlansOutdated(db, conversationId);
-      if (!this.behind.has(conversationId)) noteOutdatedPlans(db, conversationId, !isNoted);
+      noteOutdatedPlans(db, conversationId, !isNoted);
     }
-    this.unseen.clear();
-    this.missing = [];
+    this.unseen = new Map([...this.unseen].filter(([, conversationId]) => !isHere(conversationId)));
+    this.missing = this.missing.filter(({ conversationId }) => !isHere(conversationId));
   }
 
   /** Also what an earlier connection, or an earlier run of the app, didn't get to. */
