@@ -94,12 +94,16 @@ export class Outbox {
     }
   }
 
-  /** What failed for want of a connection or of keys has no reason to wait once they are there. */
+  /**
+   * What failed for want of a connection or of keys has no reason to wait once they are there. A save that was held on an
+   * earlier connection is held anew if its plan is still not known: its time may have passed without one.
+   */
   retryNow(): Promise<void> {
+    const hasWaited = or(gt(outbox.attempts, 0), oneOf(outbox.op, [...PLAN_OPS]));
     this.dependencies.db
       .update(outbox)
       .set({ nextAttemptAt: 0 })
-      .where(and(gt(outbox.attempts, 0), gt(outbox.nextAttemptAt, 0)))
+      .where(and(hasWaited, gt(outbox.nextAttemptAt, 0)))
       .run();
     return this.drain();
   }

@@ -494,14 +494,19 @@ test.each([
 const DELETED = { type: "expense.deleted" as const, expenseId: EXPENSE.id, planId: PLAN.id };
 
 test("a correction waits until all missed events are here, since the last one may tell that it was deleted", async () => {
-  const { engine, transport } = sharedPlan();
+  const { engine, clock, transport } = sharedPlan();
   await settled();
   engine.saveExpense({ ...EXPENSE, title: "Supper" }, EXPENSE);
   engine.saveExpense(TAXI);
-  transport.become("open");
-  transport.receive({ type: "events", conversationId: CHAT, events: [], hasMore: true });
-  transport.receive({ type: "sync.done" });
-  await settled();
+  for (const awayMs of [0, 60_000]) {
+    transport.become("closed"); // before the next page
+    await clock.advance(awayMs);
+    transport.become("open");
+    transport.receive({ type: "events", conversationId: CHAT, events: [], hasMore: true });
+    await settled();
+    transport.receive({ type: "sync.done" });
+    await settled();
+  }
   const deletion = { ...DELETED, conversationId: CHAT, seq: 4, actorId: BEN, createdAt: at };
   transport.receive({ type: "events", conversationId: CHAT, events: [deletion], hasMore: false });
   await settled();
