@@ -113,9 +113,9 @@ function timeOf(messageId: string): number {
   return messageId[14] === "7" ? uuidv7Time(messageId) : 0;
 }
 
-/** Whether events are still to come that this phone has heard of. */
-export function isBehind(db: AppDatabase, conversationId: string): boolean {
+/** Whether events are still to come that this phone has heard of, or of those up to `end`. */
+export function isBehind(db: AppDatabase, conversationId: string, end?: number): boolean {
   const { id, cursorSeq, lastSeq } = conversations;
-  const isMissing = and(eq(id, conversationId), lt(cursorSeq, lastSeq));
+  const isMissing = and(eq(id, conversationId), lt(cursorSeq, end ?? lastSeq));
   return db.select({ id }).from(conversations).where(isMissing).get() !== undefined;
 }

@@ -627,9 +627,10 @@ test("a correction takes back nothing that others changed unseen, though several
 });
 
 test.each([
-  ["since", 2],
-  ["by more than a page", 1],
-])("what the service took and then lost goes there again, though it has gone on %s", async (_, first) => {
+  ["since", 2, false],
+  ["by more than a page", 1, false],
+  ["and something is written there meanwhile", 2, true],
+])("what the service took and lost goes there again, though it has gone on %s", async (_, first, writes) => {
   const plans = [{ ...PLAN, ...made }];
   const { engine, clock, transport } = sharedPlan({ fetchPlans: async () => ({ ...NOTHING, plans }) });
   transport.become("open");
@@ -648,6 +649,8 @@ test.each([
   const events = [4, 5].map((seq) => ({ ...renamed, seq }));
   const page = { type: "events", conversationId: CHAT } as const;
   transport.receive({ ...page, events: events.slice(0, first), hasMore: first < events.length });
+  transport.answer = () => ({ seq: 6 }); // it overtakes what the phone is still busy with
+  if (writes) engine.sendMessage({ conversationId: CHAT, kind: "text", content: { text: "Hello" } });
   await settled();
   transport.receive({ type: "sync.done" });
   transport.receive({ ...page, events: events.slice(first), hasMore: false });

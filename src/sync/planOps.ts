@@ -49,6 +49,8 @@ export class PlanOps {
   private unseen = new Map<string, string>();
   /** The plans that the snapshot lacks. Unless it was deleted, the service has lost each. */
   private missing: { id: string; conversationId: string }[] = [];
+  /** The last event of each chat that the snapshot knew of. What is written here since has later ones. */
+  private ends = new Map<string, number>();
 
   constructor(
     private readonly context: SyncContext,
@@ -159,6 +161,7 @@ export class PlanOps {
   }
 
   noteMissing(views: ConversationView[]) {
+    this.ends = new Map(views.map(({ id, lastSeq }) => [id, lastSeq]));
     const isInViews = oneOf(
       plans.conversationId,
       views.map(({ id }) => id),
@@ -182,7 +185,7 @@ export class PlanOps {
       .filter(({ id }) => this.findPlan(id))
       .map(({ conversationId }) => conversationId);
     // Elsewhere an event may still tell that it was deleted: on the next page, or on one for which there was no room.
-    const isHere = (conversationId: string) => !isBehind(db, conversationId);
+    const isHere = (conversationId: string) => !isBehind(db, conversationId, this.ends.get(conversationId));
     for (const conversationId of new Set([...lost, ...gone].filter(isHere))) {
       // Where a fresh start has noted already what was known, that tells what others have deleted.
       const isNoted = arePlansOutdated(db, conversationId);
