@@ -150,23 +150,15 @@ function writePlans(db: AppDatabase, list: PlanView[], conflict: typeof BY_ID | 
   writeRows(db, plans, withOwnEdits(db, "plan.save", list.map(withTimes), waitingEntries(db)), conflict);
 }
 
-/** Everything that the service knows of a chat's plans. Unless it `mayLack` some, the others were deleted. */
-export function applyPlansResponse(
-  db: AppDatabase,
-  conversationId: string,
-  answer: PlansResponse,
-  mayLack = false,
-) {
+/** Everything that the service knows of a chat's plans. */
+export function applyPlansResponse(db: AppDatabase, conversationId: string, answer: PlansResponse) {
   db.transaction((tx) => {
-    if (!mayLack) giveUpDeleted(tx, conversationId, [...answer.plans, ...answer.expenses, ...answer.items]);
+    giveUpDeleted(tx, conversationId, [...answer.plans, ...answer.expenses, ...answer.items]);
     const planIds = answer.plans.map(({ id }) => id);
-    keepCurrencies(tx, planIds, () => {
-      if (mayLack) writePlans(tx, answer.plans, BY_ID);
-      else replacePlans(tx, conversationId, answer.plans);
-    });
+    keepCurrencies(tx, planIds, () => replacePlans(tx, conversationId, answer.plans));
 
     const waiting = waitingEntries(tx);
-    for (const table of mayLack ? [] : [planExpenses, planItems]) {
+    for (const table of [planExpenses, planItems]) {
       tx.delete(table)
         .where(and(eq(table.conversationId, conversationId), not(oneOf(table.id, [...waiting]))))
         .run();

@@ -64,7 +64,7 @@ export class CatchUp {
   /** Tells the service how far each chat has come here. It answers with a snapshot and all that was missed. */
   sendHello() {
     const { db, transport, appVersion, clock } = this.context;
-    this.plans.noteUnseen();
+    this.plans.startCatchUp();
     const { id, cursorSeq, lastSeq } = conversations;
     const chats = db.select({ id, cursorSeq, lastSeq }).from(conversations).all();
     const known = new Map(chats.map((chat) => [chat.id, Math.max(chat.cursorSeq, chat.lastSeq)]));

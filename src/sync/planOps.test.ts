@@ -36,21 +36,20 @@ test("an answer older than a change never takes it away", async () => {
       });
     },
   });
-  engine.savePlan(PLAN);
-  void engine.loadPlans(CHAT);
-  reply(NOTHING);
-  await settled();
-  expect(db.select().from(plans).all()).toHaveLength(1); // not delivered yet
-
   engine.start();
   transport.become("open");
   transport.receive({ type: "sync.done" });
-  await settled();
   void engine.loadPlans(CHAT);
+  engine.savePlan(PLAN);
+  await settled();
+  reply(NOTHING); // made before it arrived at the service
+  await settled();
+  expect(db.select().from(plans).all()).toHaveLength(1);
+
   engine.saveExpense(EXPENSE);
   await settled();
   expect(queued()).toEqual([]);
-  reply(NOTHING); // made before both arrived at the service
+  reply(NOTHING);
   await settled();
   expect(db.select().from(planExpenses).all()).toHaveLength(1);
   expect(asked).toBe(3);
@@ -95,6 +94,11 @@ test("who only shows a plan asks for what is in it once, and again after events 
   };
   const { engine, transport } = testEngine({ fetchPlans });
   engine.start();
+  await engine.completePlans(CHAT);
+  expect(asked).toBe(0); // what was missed may tell more
+  transport.become("open");
+  transport.receive({ type: "sync.done" });
+  await settled();
   for (let time = 1; time <= 2; time++) await engine.completePlans(CHAT);
   expect(asked).toBe(1);
   transport.receive({ type: "events", conversationId: CHAT, events: [], hasMore: false, resync: true });
@@ -757,4 +761,20 @@ test("what others deleted stays so, though the disk had no room for the event th
   transport.receive({ type: "sync.done" });
   await clock.advance(60_000);
   expect(transport.requests).toEqual([]);
+});
+
+test("what was paid stays with who sees what others paid since, before a restored service says that it lost events", async () => {
+  const listed = { ...EXPENSE, ...made, conversationId: CHAT };
+  const since = { ...listed, id: uuidv7(), createdAt: "2026-01-01T12:00:00.000Z" };
+  const list = { ...NOTHING, plans: [{ ...PLAN, ...made }], expenses: [listed, since] };
+  const { engine, clock, transport, say } = sharedPlan({ fetchPlans: async () => list });
+  say.expense({ id: TAXI.id, createdBy: ME, createdAt: LATER }, ME);
+  await engine.loadPlans(CHAT);
+  transport.become("open");
+  const view = conversationView({ id: CHAT, plans: list.plans, lastSeq: 50, members: [memberView(ME)] });
+  transport.receive({ type: "snapshot", ...snapshotFor(ME, { conversations: [view] }) });
+  transport.receive({ type: "events", conversationId: CHAT, events: [], hasMore: false, resync: true });
+  transport.receive({ type: "sync.done" });
+  await clock.advance(1000);
+  expect(transport.requests).toMatchObject([{ type: "expense.save", id: TAXI.id }]);
 });

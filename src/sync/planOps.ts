@@ -45,6 +45,8 @@ export class PlanOps {
   private readonly outdated = new Set<string>();
   /** The chats of which more missed events are to come. */
   private readonly behind = new Set<string>();
+  /** The chats whose plans somebody wants to see, once all missed events are here. */
+  private readonly wanted = new Set<string>();
   /** What had not come back as the last "hello" was sent. With the chats. */
   private unseen = new Map<string, string>();
   /** The plans that the snapshot lacks. Unless it was deleted, the service has lost each. */
@@ -142,7 +144,7 @@ export class PlanOps {
     }
   }
 
-  /** Before, what a list lacks may have been deleted by an event that is still to come, or be lost. */
+  /** Before, nothing tells what a list lacks because it was deleted from what a restored service has lost. */
   private isCaughtUp(conversationId: string): boolean {
     return this.isSynced() && !this.behind.has(conversationId);
   }
@@ -156,7 +158,9 @@ export class PlanOps {
     this.loadOutdated();
   }
 
-  noteUnseen() {
+  /** A "hello" goes out. All that was missed will follow, whatever was still to come on an earlier connection. */
+  startCatchUp() {
+    this.behind.clear();
     this.unseen = unseenEntries(this.context.db);
   }
 
@@ -198,8 +202,9 @@ export class PlanOps {
   /** Also what an earlier connection, or an earlier run of the app, didn't get to. */
   loadOutdated() {
     const { db, log, outbox: queue, isStopped } = this.context;
-    for (const conversationId of chatsWithOutdatedPlans(db)) {
+    for (const conversationId of new Set([...chatsWithOutdatedPlans(db), ...this.wanted])) {
       if (this.outdated.has(conversationId) || !this.isCaughtUp(conversationId)) continue;
+      this.wanted.delete(conversationId);
       this.outdated.add(conversationId);
       this.refresh(conversationId)
         .then(() => {
@@ -220,11 +225,15 @@ export class PlanOps {
     }
   }
 
-  /** Takes over what the service has. Never fails. */
+  /** Takes over what the service has, as soon as all missed events are here. Never fails. */
   async loadPlans(conversationId: string): Promise<void> {
     const { db, account, outbox: queue, fetchPlans, isStopped, log } = this.context;
     try {
       while (!isStopped()) {
+        if (!this.isCaughtUp(conversationId)) {
+          this.wanted.add(conversationId);
+          return;
+        }
         const waiting = this.waitingOps(conversationId);
         const changes = account.planChanges;
         const answer = await fetchPlans(conversationId).catch((error) => {
@@ -237,16 +246,15 @@ export class PlanOps {
         if (isStopped()) return;
         // Changes still waiting here are left alone. One that was delivered meanwhile may be missing in the answer.
         const stillWaiting = new Set(this.waitingOps(conversationId));
-        if (changes === account.planChanges && waiting.every((id) => stillWaiting.has(id))) {
-          // The service may have gone back, which only the next snapshot shows. Events tell what was deleted.
-          const isCaughtUp = this.isCaughtUp(conversationId);
-          const write = (tx: AppDatabase) => applyPlansResponse(tx, conversationId, answer, !isCaughtUp);
-          if (known && isCaughtUp) {
+        const isCurrent = changes === account.planChanges && this.isCaughtUp(conversationId);
+        if (isCurrent && waiting.every((id) => stillWaiting.has(id))) {
+          const write = (tx: AppDatabase) => applyPlansResponse(tx, conversationId, answer);
+          if (known) {
             const keptAt = Math.max(keptMessageAt, newestKept(answer, known.newestEntryAt));
             keepLostPlans(db, conversationId, account, write, keptAt);
           } else write(db);
           this.loaded.add(conversationId);
-          if (isCaughtUp) forgetOutdatedPlans(db, conversationId);
+          forgetOutdatedPlans(db, conversationId);
           void queue.drain();
           return;
         }
