@@ -778,3 +778,24 @@ test("what was paid stays with who sees what others paid since, before a restore
   await clock.advance(1000);
   expect(transport.requests).toMatchObject([{ type: "expense.save", id: TAXI.id }]);
 });
+
+test("a first list that gets lost is asked for again, unless the service refuses it for good", async () => {
+  for (const [error, times] of [
+    [new Error("No answer"), 2],
+    [new ApiError(403, "forbidden", "Not yours"), 1],
+  ] as const) {
+    let asked = 0;
+    const { engine, db, clock, transport } = testEngine({
+      fetchPlans: async () => {
+        if (++asked === 1) throw error;
+        return { ...NOTHING, plans: [{ ...PLAN, ...made }] };
+      },
+    });
+    engine.start();
+    void engine.completePlans(CHAT);
+    transport.become("open");
+    transport.receive({ type: "sync.done" });
+    await clock.advance(60_000);
+    expect([asked, db.select().from(plans).all().length]).toEqual([times, times - 1]);
+  }
+});

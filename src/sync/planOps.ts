@@ -45,7 +45,7 @@ export class PlanOps {
   private readonly outdated = new Set<string>();
   /** The chats of which more missed events are to come. */
   private readonly behind = new Set<string>();
-  /** The chats whose plans somebody wants to see, once all missed events are here. */
+  /** The chats whose plans somebody wants to see: their lists are not here yet. */
   private readonly wanted = new Set<string>();
   /** What had not come back as the last "hello" was sent. With the chats. */
   private unseen = new Map<string, string>();
@@ -220,7 +220,8 @@ export class PlanOps {
     const { db, clock, isStopped } = this.context;
     for (let tries = 1; tries <= MOST_TRIES; tries++) {
       await this.loadPlans(conversationId);
-      if (isStopped() || !this.isCaughtUp(conversationId) || !arePlansOutdated(db, conversationId)) return;
+      const isHere = !arePlansOutdated(db, conversationId) && !this.wanted.has(conversationId);
+      if (isStopped() || !this.isCaughtUp(conversationId) || isHere) return;
       await new Promise<void>((resolve) => void clock.setTimeout(resolve, tries * PAUSE_MS));
     }
   }
@@ -238,7 +239,10 @@ export class PlanOps {
         const changes = account.planChanges;
         const answer = await fetchPlans(conversationId).catch((error) => {
           const isLeft = error instanceof ApiError && isPermanentError(error.code);
-          if (isLeft) forgetOutdatedPlans(db, conversationId);
+          if (isLeft) {
+            forgetOutdatedPlans(db, conversationId);
+            this.wanted.delete(conversationId);
+          } else this.wanted.add(conversationId);
           throw error;
         });
         const known = knownThen(db, conversationId);
@@ -254,6 +258,7 @@ export class PlanOps {
             keepLostPlans(db, conversationId, account, write, keptAt);
           } else write(db);
           this.loaded.add(conversationId);
+          this.wanted.delete(conversationId);
           forgetOutdatedPlans(db, conversationId);
           void queue.drain();
           return;
