@@ -3,7 +3,7 @@ import { noteSealedAway } from "../crypto/readers";
 import { oneOf } from "../db/batches";
 import type { AppDatabase, Transaction } from "../db/handle";
 import { conversations, messages } from "../db/schema/chats";
-import { type OutboxOp, outbox } from "../db/schema/queues";
+import { outbox } from "../db/schema/queues";
 import { ApiError } from "../foundation/api";
 import { errorText } from "../foundation/errorText";
 import { isPermanentError, TransportError } from "../foundation/transportError";
@@ -11,6 +11,7 @@ import type { ClientFrame } from "../model/clientFrames";
 import { isEncryptedContent } from "../model/keys";
 import type { MessageView } from "../model/views";
 import { waitingEdits } from "./applyEdits";
+import { PLAN_OPS } from "./applyPlans";
 import type { Clock, Timer } from "./clock";
 import type { Log, SyncDependencies, SyncTransport } from "./dependencies";
 import { isSendOf } from "./enqueueSend";
@@ -28,15 +29,6 @@ const AFTER_FAILURE_MS = 30_000;
 const PLAN_WAIT_MS = 30_000;
 /** What is written after a link waits that long for its picture, then the link goes without. */
 const PICTURE_WAIT_MS = 5000;
-
-const PLAN_OPS: ReadonlySet<OutboxOp> = new Set([
-  "plan.save",
-  "plan.delete",
-  "expense.save",
-  "expense.delete",
-  "checklist.save",
-  "checklist.delete",
-]);
 
 type OutboxRow = typeof outbox.$inferSelect;
 type SendAnswer = Partial<Pick<MessageView, "seq" | "createdAt" | "expiresAt">>;
@@ -76,7 +68,7 @@ export class Outbox {
   private readonly roads: Road[];
 
   constructor(private readonly dependencies: OutboxDependencies) {
-    const [isReadMark, isOfPlan] = [eq(outbox.op, "read"), oneOf(outbox.op, [...PLAN_OPS])];
+    const [isReadMark, isOfPlan] = [eq(outbox.op, "read"), oneOf(outbox.op, PLAN_OPS)];
     const isOther = not(or(isReadMark, isOfPlan)!);
     this.roads = [isOther, isReadMark, isOfPlan].map((goesThere) => {
       return new Road(dependencies, goesThere, () => void this.drain());
@@ -99,7 +91,7 @@ export class Outbox {
    * earlier connection is held anew if its plan is still not known: its time may have passed without one.
    */
   retryNow(): Promise<void> {
-    const hasWaited = or(gt(outbox.attempts, 0), oneOf(outbox.op, [...PLAN_OPS]));
+    const hasWaited = or(gt(outbox.attempts, 0), oneOf(outbox.op, PLAN_OPS));
     this.dependencies.db
       .update(outbox)
       .set({ nextAttemptAt: 0 })
@@ -128,7 +120,7 @@ export class Outbox {
     this.dependencies.db
       .update(outbox)
       .set({ nextAttemptAt: 0 })
-      .where(and(eq(outbox.conversationId, conversationId), oneOf(outbox.op, [...PLAN_OPS])))
+      .where(and(eq(outbox.conversationId, conversationId), oneOf(outbox.op, PLAN_OPS)))
       .run();
     void this.drain();
   }
@@ -208,7 +200,7 @@ class Road {
     const overRest = row.op === "message.send" && (row.attempts >= SOCKET_ATTEMPTS || this.isAway);
     if (!overRest && transport.state !== "open") return false;
     // A service that went back refuses what was paid in a plan which it has lost, until somebody has told it that again.
-    if (PLAN_OPS.has(row.op) && isCatchingUp()) return false;
+    if (PLAN_OPS.includes(row.op) && isCatchingUp()) return false;
     const awaitsPicture =
       row.op === "message.send" && this.dependencies.awaitsPicture(String(row.payload.id));
     // Where there is no network, the text would stay here all the same, and have given up its picture for nothing.
@@ -280,7 +272,7 @@ class Road {
       return changes > 0 && undoRefused(tx, row, meId, isForbidden(error));
     });
     if (row.op === "message.send" && isBadRequest(error)) onContentRefused(String(row.payload.id));
-    if (PLAN_OPS.has(row.op)) onPlanRejected(row.conversationId);
+    if (PLAN_OPS.includes(row.op)) onPlanRejected(row.conversationId);
     if (isUndone) onRefused(row);
     return true;
   }
