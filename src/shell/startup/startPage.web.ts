@@ -27,8 +27,7 @@ export async function startPage() {
   ignoreReleasesElsewhere();
   reloadWhenOutdated();
   waitForParts(sayOffline);
-  const startup = import("./startup"); // most of the code comes while the storage opens
-  startup.then(fetchFirstPages, () => {}); // its failure shows below
+  const startup = import("./pageStartup"); // most of the code comes while the storage opens
   let notice: HTMLElement | undefined;
   await startDatabases(() => {
     notice = showNotice(t("Tolvex is open in another tab. It continues here when you close that one."));
@@ -37,16 +36,6 @@ export async function startPage() {
   const [{ startUpPage }] = await Promise.all([startup, loadFiles(), followLink()]);
   await startUpPage();
   setTimeout(() => fetchPartsAhead().catch(() => {}), PARTS_AHEAD_AFTER_MS); // else each comes when it is needed
-}
-
-/** What isn't there when the router asks for it appears 0.3 s late: so long React waits between two changes of a page. */
-function fetchFirstPages() {
-  __prefetchImport("../../routes/_layout");
-  __prefetchImport("../../routes/index");
-  __prefetchImport("../../routes/(tabs)/_layout");
-  __prefetchImport("../../routes/(tabs)/chats/_layout");
-  __prefetchImport("../../routes/(auth)/_layout");
-  __prefetchImport("../../routes/(auth)/welcome");
 }
 
 /** With nothing that is fetched for it: that would be waited for, too. */
