@@ -1,5 +1,14 @@
 import { useIsFocused } from "expo-router/react-navigation";
-import { createContext, type ReactElement, type ReactNode, use, useEffect, useRef, useState } from "react";
+import {
+  createContext,
+  type ReactElement,
+  type ReactNode,
+  use,
+  useEffect,
+  useMemo,
+  useRef,
+  useState,
+} from "react";
 import { Modal, Pressable, ScrollView, StyleSheet, Text, useWindowDimensions, View } from "react-native";
 import {
   GestureDetector,
@@ -213,7 +222,9 @@ interface ScrollBeforeDragProps {
 }
 
 function ScrollBeforeDrag({ pan, isOn = true, children }: ScrollBeforeDragProps) {
-  const scrolling = useNativeGesture({ block: pan, enabled: isOn });
+  // One that is new each time would be set up anew each time.
+  const config = useMemo(() => ({ block: pan, enabled: isOn }), [pan, isOn]);
+  const scrolling = useNativeGesture(config);
   return <GestureDetector gesture={scrolling}>{children}</GestureDetector>;
 }
 

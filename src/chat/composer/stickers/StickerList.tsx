@@ -1,5 +1,5 @@
 import { LegendList, type LegendListRef } from "@legendapp/list/react-native";
-import { useDeferredValue, useMemo, useRef, useState } from "react";
+import { memo, type ReactElement, type RefObject, useDeferredValue, useMemo, useRef, useState } from "react";
 import { StyleSheet, useWindowDimensions, View } from "react-native";
 import { t } from "../../../foundation/i18n";
 import { usePrefsStore } from "../../../foundation/prefs";
@@ -37,12 +37,35 @@ const MARGIN = Spacing.three;
 /** All stickers, those used most on top, and a field that finds them by word and emoji. */
 export function StickerList({ isLow, ...choices }: StickerListProps & TrayLook) {
   const { height } = useWindowDimensions();
-  const width = useSheetWidth() - 2 * MARGIN;
-  const columns = Math.max(FEWEST_COLUMNS, Math.floor(width / CELL));
-  const cellSize = Math.floor(width / columns);
   const list = useRef<LegendListRef>(null);
   const [typed, setTyped] = useState("");
   const wanted = useDeferredValue(typed);
+
+  const type = (text: string) => {
+    setTyped(text);
+    void list.current?.scrollToOffset({ offset: 0, animated: false });
+  };
+  const search = <TraySearch label={t("Search stickers")} typed={typed} onType={type} />;
+
+  return (
+    <View style={[styles.tray, { height: 0.6 * height }]}>
+      {!isLow && search}
+      <FoundStickers list={list} wanted={wanted} header={isLow ? search : undefined} {...choices} />
+    </View>
+  );
+}
+
+interface FoundStickersProps extends StickerListProps {
+  list: RefObject<LegendListRef | null>;
+  wanted: string;
+  header?: ReactElement;
+}
+
+/** Each letter shows in the field before this is drawn anew. */
+const FoundStickers = memo(function FoundStickers({ list, wanted, header, ...choices }: FoundStickersProps) {
+  const width = useSheetWidth() - 2 * MARGIN;
+  const columns = Math.max(FEWEST_COLUMNS, Math.floor(width / CELL));
+  const cellSize = Math.floor(width / columns);
   const favoriteStickers = usePrefsStore((prefs) => prefs.favoriteStickers);
   const recentStickers = usePrefsStore((prefs) => prefs.recentStickers);
   const myStickers = usePrefsStore((prefs) => prefs.myStickers);
@@ -50,36 +73,29 @@ export function StickerList({ isLow, ...choices }: StickerListProps & TrayLook) 
     () => trayRows(STICKERS, { favoriteStickers, recentStickers, myStickers }, wanted, columns),
     [favoriteStickers, recentStickers, myStickers, wanted, columns],
   );
-  const type = (text: string) => {
-    setTyped(text);
-    void list.current?.scrollToOffset({ offset: 0, animated: false });
-  };
-  const search = <TraySearch label={t("Search stickers")} typed={typed} onType={type} />;
+
   return (
-    <View style={[styles.tray, { height: 0.6 * height }]}>
-      {!isLow && search}
-      <RowKeys style={styles.fill}>
-        <RowsEntry />
-        <SheetScroll>
-          <LegendList
-            ref={list}
-            data={rows}
-            keyExtractor={(_: Row, index: number) => String(index)}
-            getItemType={({ kind }: Row) => kind}
-            getFixedItemSize={({ kind }: Row) => (kind === "pack" || kind === "mine" ? cellSize : undefined)}
-            renderItem={({ item }: { item: Row }) => <TrayLine row={item} cellSize={cellSize} {...choices} />}
-            extraData={cellSize}
-            ListHeaderComponent={isLow ? search : undefined}
-            recycleItems
-            {...KEPT_TAPS}
-            style={styles.fill}
-          />
-        </SheetScroll>
-        <TapPause order={[...favoriteStickers, ...myStickers.map(({ id }) => id)].join()} />
-      </RowKeys>
-    </View>
+    <RowKeys style={styles.fill}>
+      <RowsEntry />
+      <SheetScroll>
+        <LegendList
+          ref={list}
+          data={rows}
+          keyExtractor={(_: Row, index: number) => String(index)}
+          getItemType={({ kind }: Row) => kind}
+          getFixedItemSize={({ kind }: Row) => (kind === "pack" || kind === "mine" ? cellSize : undefined)}
+          renderItem={({ item }: { item: Row }) => <TrayLine row={item} cellSize={cellSize} {...choices} />}
+          extraData={cellSize}
+          ListHeaderComponent={header}
+          recycleItems
+          {...KEPT_TAPS}
+          style={styles.fill}
+        />
+      </SheetScroll>
+      <TapPause order={[...favoriteStickers, ...myStickers.map(({ id }) => id)].join()} />
+    </RowKeys>
   );
-}
+});
 
 interface TrayLineProps extends StickerListProps {
   row: Row;
