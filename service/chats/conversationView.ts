@@ -2,6 +2,7 @@ import type { ExpireSeconds } from "../../src/model/conversations";
 import type { ConversationView, MemberView, PinView } from "../../src/model/views";
 import type { Change } from "../Change";
 import { messagesSeen } from "../messaging/history";
+import { sharingReceipts } from "../people/receipts";
 import { plansOf } from "../plans/planRows";
 import type { Store } from "../store";
 import { isoTime } from "../times";
@@ -84,13 +85,16 @@ function commonView(store: Store, chat: ChatRow, viewer: MemberRow): CommonView 
 }
 
 function membersFor(store: Store, viewer: MemberRow): MemberView[] {
-  const rows = store.all<MemberRow & { sends_receipts: number }>(
-    `select members.*, settings ->> '$.sendReadReceipts' as sends_receipts from members
-     join users on users.id = user_id where conversation_id = ? order by joined_at, user_id`,
+  const rows = store.all<MemberRow>(
+    "select * from members where conversation_id = ? order by joined_at, user_id",
     viewer.conversation_id,
   );
-  const viewerSends = rows.some((row) => row.user_id === viewer.user_id && row.sends_receipts === 1);
-  return rows.map((row) => memberView(row, viewerSends && row.sends_receipts === 1));
+  const readers = sharingReceipts(
+    store,
+    viewer.user_id,
+    rows.map((row) => row.user_id),
+  );
+  return rows.map((row) => memberView(row, readers.has(row.user_id)));
 }
 
 function memberView(row: MemberRow, showsReading: boolean): MemberView {

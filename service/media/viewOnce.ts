@@ -6,7 +6,7 @@ import { signedIn } from "../endpoint";
 import { Failure } from "../failure";
 import { MESSAGES } from "../messages";
 import { type MessageRow, messageFor } from "../messaging/messageRows";
-import { bothSendReceipts } from "../people/receipts";
+import { sharingReceipts } from "../people/receipts";
 import type { Store } from "../store";
 import { isoTime } from "../times";
 import type { BlobRow } from "./blobs";
@@ -24,8 +24,7 @@ export const viewOnceEndpoints = [
     change.store.put("opens", { message_id: message.id, user_id: userId, opened_at: change.now });
 
     // The opener's other devices must forget it; the sender learns as much as from read receipts.
-    const isSenderTold = bothSendReceipts(change.store, userId, message.sender_id);
-    const shownTo = isSenderTold ? [userId, message.sender_id] : [userId];
+    const shownTo = [userId, ...sharingReceipts(change.store, userId, [message.sender_id])];
     const event = { type: "message.opened" as const, messageId: message.id, userId };
     addEvent(change, message.conversation_id, userId, event, { ...message, shownTo });
   }),
@@ -37,9 +36,11 @@ export const viewOnceEndpoints = [
       "select * from opens where message_id = ? order by opened_at, user_id",
       message.id,
     );
+    const openers = opens.map((open) => open.user_id);
+    const telling = sharingReceipts(store, userId, openers);
     return {
       opens: opens
-        .filter((open) => bothSendReceipts(store, open.user_id, userId))
+        .filter((open) => telling.has(open.user_id))
         .map((open) => ({ userId: open.user_id, openedAt: isoTime(open.opened_at) })),
     };
   }),

@@ -1,9 +1,10 @@
 import { ReadRequest } from "../../src/model/clientFrames";
 import type { Asker, Change } from "../Change";
-import { type MemberRow, onceMemberIn } from "../chats/membership";
+import { currentMemberIds, type MemberRow, onceMemberIn } from "../chats/membership";
 import { Sight } from "../chats/sight";
 import { signedIn } from "../endpoint";
 import { on } from "../frameHandler";
+import { sharingReceipts } from "../people/receipts";
 
 type Mark = "delivered_seq" | "read_seq";
 
@@ -51,17 +52,10 @@ function tellReceipt(change: Change, member: MemberRow, risen: Mark) {
   change.toUsers([member.user_id], { ...receipt, readSeq: member.read_seq });
   if (member.left_at !== null) return;
 
-  const people = change.store.all<{ id: string; sends: number }>(
-    `select users.id, settings ->> '$.sendReadReceipts' as sends from members
-     join users on users.id = user_id where conversation_id = ? and left_at is null`,
-    member.conversation_id,
-  );
-  const sends = people.some(({ id, sends }) => id === member.user_id && sends === 1);
-  const others = people.filter(({ id }) => id !== member.user_id);
-  const [readers, rest] = [true, false].map((wanted) =>
-    others.filter((one) => (sends && one.sends === 1) === wanted).map(({ id }) => id),
-  );
-  change.toUsers(readers, { ...receipt, readSeq: member.read_seq });
-  // A receipt that says nothing new would still tell when somebody read.
-  if (risen === "delivered_seq") change.toUsers(rest, { ...receipt, readSeq: null });
+  const others = currentMemberIds(change.store, member.conversation_id).filter((id) => id !== member.user_id);
+  const readers = sharingReceipts(change.store, member.user_id, others);
+  change.toUsers([...readers], { ...receipt, readSeq: member.read_seq });
+  if (risen === "read_seq") return; // a receipt that says nothing new would still tell when somebody read
+  const rest = others.filter((id) => !readers.has(id));
+  change.toUsers(rest, { ...receipt, readSeq: null });
 }

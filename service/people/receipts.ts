@@ -1,11 +1,12 @@
 import type { Store } from "../store";
 
-/** Whoever keeps to themselves what they have read is not told of others either. */
-export function bothSendReceipts(store: Store, userId: string, otherId: string): boolean {
-  const row = store.first<{ count: number }>(
-    "select count(*) as count from users where id in (?, ?) and settings ->> '$.sendReadReceipts'",
+/** Those of these people with whom somebody shares what they have read. Whoever keeps it back is not told of others. */
+export function sharingReceipts(store: Store, userId: string, people: readonly string[]): Set<string> {
+  const rows = store.all<{ id: string }>(
+    `select id from users where id in (select value from json_each(?)) and settings ->> '$.sendReadReceipts'
+     and (select settings ->> '$.sendReadReceipts' from users where id = ?)`,
+    JSON.stringify(people),
     userId,
-    otherId,
   );
-  return row!.count === 2;
+  return new Set(rows.map(({ id }) => id));
 }
