@@ -22,7 +22,7 @@ const SETTINGS = {
   reactionPushes: true,
   ringInMutedChats: false,
   sharesPresence: false,
-};
+} satisfies Record<Exclude<keyof Me, keyof PublicUser | "isAdmin">, boolean>;
 
 const NEW_PROFILE = { avatarBlobId: null, locationSharing: false };
 

@@ -1,5 +1,6 @@
 import { POLL_VOTE_PREFIX, RSVP_PREFIX, RSVP_STATES } from "./answerReactions";
 import type { GameContent, RsvpState } from "./content";
+import type { MessageKind } from "./enumerations";
 import { stripFormatting } from "./formatting";
 import { isFilledText, isJsonObject } from "./json";
 import { inEnglish, type Translate } from "./translate";
@@ -9,12 +10,13 @@ export const SCHEDULED_CALL = "📅 Scheduled call";
 
 /** One line that stands for a message in lists, quotes and notifications. `content` may be of any version. */
 export function previewText(kind: string, content?: unknown, t: Translate = inEnglish): string {
+  const known = kind as MessageKind;
   const fields = isJsonObject(content) ? content : {};
   // Before the sealed test: the kind alone already tells that there is something to open once.
-  if (kind === "viewonce") return viewOncePreview(fields.media, t);
+  if (known === "viewonce") return viewOncePreview(fields.media, t);
   if (fields.e2ee === 1) return t("Waiting for this message");
 
-  switch (kind) {
+  switch (known) {
     case "text":
       if (typeof fields.text !== "string") return t("Message");
       return stripFormatting(fields.text, mentionTexts(content));
@@ -44,6 +46,7 @@ export function previewText(kind: string, content?: unknown, t: Translate = inEn
     case "call":
       return callPreview(fields, t);
     default:
+      known satisfies never; // only a newer version knows more kinds
       return t("Message");
   }
 }

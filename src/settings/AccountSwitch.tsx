@@ -3,15 +3,19 @@ import { useAuthStore } from "../auth/authStore";
 import { updateMe } from "../auth/updateMe";
 import { errorMessage } from "../foundation/errorMessage";
 import { t } from "../foundation/i18n";
-import type { Me } from "../model/account";
+import type { Me, UpdateMeRequest } from "../model/account";
 import { tell } from "../ui/ask";
 import type { Color } from "../ui/colors";
 import { Row } from "../ui/controls/Row";
 import { Toggle } from "../ui/controls/Toggle";
 import type { IconName } from "../ui/Icon";
 
+type Settings = Pick<Me, keyof UpdateMeRequest>;
+
 interface AccountSwitchProps {
-  field: { [Field in keyof Me]-?: NonNullable<Me[Field]> extends boolean ? Field : never }[keyof Me];
+  field: {
+    [Field in keyof Settings]-?: NonNullable<Settings[Field]> extends boolean ? Field : never;
+  }[keyof Settings];
   /** For a service that doesn't know the field. */
   otherwise: boolean;
   icon: IconName;
