@@ -1,7 +1,6 @@
-import { eq } from "drizzle-orm";
 import { create } from "zustand";
 import type { AppDatabase } from "../db/handle";
-import { kv } from "../db/schema/queues";
+import { note, noted } from "../db/notes";
 import { uuidv7 } from "../model/ids";
 import { isJsonObject } from "../model/json";
 import { useDraftStore } from "../sync/drafts";
@@ -89,17 +88,11 @@ export const useBroadcastStore = create<BroadcastStore>()((set, get) => ({
 }));
 
 function write({ lists, sent }: Stored) {
-  const value = JSON.stringify({ lists, sent } satisfies Stored);
-  attached
-    ?.insert(kv)
-    .values({ key: KEY, value })
-    .onConflictDoUpdate({ target: kv.key, set: { value } })
-    .run();
+  if (attached) note(attached, KEY, JSON.stringify({ lists, sent } satisfies Stored));
 }
 
 function load(db: AppDatabase): Stored {
-  const row = db.select().from(kv).where(eq(kv.key, KEY)).get();
-  const stored = row ? parse(row.value) : null;
+  const stored = parse(noted(db, KEY) ?? "null");
   if (!isJsonObject(stored)) return NOTHING;
   return { lists: listOf(stored.lists).filter(isList), sent: listOf(stored.sent).filter(isSent) };
 }

@@ -1,7 +1,6 @@
-import { eq } from "drizzle-orm";
 import { fromB64, toB64 } from "../crypto/primitives";
 import { db } from "../db/connection";
-import { kv } from "../db/schema/queues";
+import { note, noted } from "../db/notes";
 import { api } from "../foundation/endpoints";
 import { callLinkId, newCallLinkSecret, openCallLinkName, sealCallLinkName } from "../links/callLink";
 import type { CallLinkView } from "../model/calls";
@@ -73,9 +72,9 @@ function sealedName(secret: Uint8Array, name: string | null): string | null {
 }
 
 function readSecrets(): Secrets {
-  const row = db.select().from(kv).where(eq(kv.key, KEY)).get();
+  const stored = noted(db, KEY);
   try {
-    const secrets = JSON.parse(row?.value ?? "{}");
+    const secrets = JSON.parse(stored ?? "{}");
     return isJsonObject(secrets) ? (secrets as Secrets) : {};
   } catch {
     return {};
@@ -84,6 +83,5 @@ function readSecrets(): Secrets {
 
 /** From what is stored now: a link may have been made while the service was asked. */
 function changeSecrets(change: (secrets: Secrets) => Secrets) {
-  const value = JSON.stringify(change(readSecrets()));
-  db.insert(kv).values({ key: KEY, value }).onConflictDoUpdate({ target: kv.key, set: { value } }).run();
+  note(db, KEY, JSON.stringify(change(readSecrets())));
 }

@@ -1,8 +1,8 @@
 import { and, eq, isNotNull, isNull, or, sql } from "drizzle-orm";
 import type { AppDatabase } from "../db/handle";
+import { forgetNotes } from "../db/notes";
 import { messages } from "../db/schema/chats";
 import { senderKeys } from "../db/schema/encryption";
-import { kv } from "../db/schema/queues";
 import type { BackupEntry, KeyBackupPage } from "../model/keys";
 import { openKeyEntry, openMarkEntry, sealKeyEntry, sealMarkEntry } from "./backupEntries";
 import type { E2eeJob, E2eePhone } from "./binding";
@@ -183,7 +183,7 @@ export function markAllForBackup(db: AppDatabase) {
       .set({ marksBackedUp: false })
       .where(or(isNotNull(messages.starredAt), isDeletedForMe))
       .run();
-    tx.delete(kv).where(eq(kv.key, STICKERS_LISTED)).run();
+    forgetNotes(tx, STICKERS_LISTED);
   });
 }
 

@@ -1,8 +1,8 @@
-import { and, eq, isNull } from "drizzle-orm";
+import { and, isNull } from "drizzle-orm";
 import { oneOf } from "../db/batches";
 import type { AppDatabase } from "../db/handle";
+import { note, noted } from "../db/notes";
 import { senderKeys } from "../db/schema/encryption";
-import { kv } from "../db/schema/queues";
 import { sha256, utf8 } from "./primitives";
 
 /**
@@ -80,15 +80,14 @@ function hashOf(text: string): string {
 }
 
 function readWritten(db: AppDatabase): Record<string, string> {
-  const row = db.select().from(kv).where(eq(kv.key, WRITTEN)).get();
+  const written = noted(db, WRITTEN);
   try {
-    return { ...JSON.parse(row?.value ?? "{}") };
+    return { ...JSON.parse(written ?? "{}") };
   } catch {
     return {};
   }
 }
 
 function saveWritten(db: AppDatabase, record: Record<string, string>) {
-  const value = JSON.stringify(record);
-  db.insert(kv).values({ key: WRITTEN, value }).onConflictDoUpdate({ target: kv.key, set: { value } }).run();
+  note(db, WRITTEN, JSON.stringify(record));
 }

@@ -1,8 +1,8 @@
 import { and, eq, gt, isNull, lte, max, ne, or, type SQL, sql } from "drizzle-orm";
 import type { AppDatabase } from "../db/handle";
+import { forgetNotes, note, noted } from "../db/notes";
 import { conversations, messages } from "../db/schema/chats";
 import { chatReaders, identityKeys, type senderKeys } from "../db/schema/encryption";
-import { kv } from "../db/schema/queues";
 import { LIMITS } from "../model/limits";
 
 // Who belongs to a chat, and since when this phone has shown it. What was written before is none of their business,
@@ -55,10 +55,9 @@ function afterWritten(conversationId: ReturnType<typeof sql>) {
  * the chat without knowing of them, and for the recent past where it was handed over.
  */
 export function noteJoining(db: AppDatabase, conversationId: string, userId: string, sharesHistory: boolean) {
-  const away = db.select({ since: kv.value }).from(kv).where(eq(kv.key, SEALED_AWAY)).get();
   const { since } = chatReaders;
   const recentPast = sql`${since} - ${SHARED_HISTORY_MS}`;
-  const awaySince = Number(away?.since ?? Number.MAX_SAFE_INTEGER);
+  const awaySince = Number(noted(db, SEALED_AWAY) ?? Number.MAX_SAFE_INTEGER);
   const toldSince = sharesHistory
     ? recentPast
     : sql`max(${recentPast}, min(${since}, ${awaySince}) - ${ON_THE_WAY_MS})`;
@@ -90,15 +89,12 @@ export function isJoiningSeen(db: AppDatabase, conversationId: string, userId: s
 
 /** Something is sealed while nobody tells this phone who joins. */
 export function noteSealedAway(db: AppDatabase, now: number) {
-  db.insert(kv)
-    .values({ key: SEALED_AWAY, value: String(now) })
-    .onConflictDoNothing()
-    .run();
+  if (noted(db, SEALED_AWAY) === null) note(db, SEALED_AWAY, String(now));
 }
 
 /** All that was missed is known by now. */
 export function forgetSealedAway(db: AppDatabase) {
-  db.delete(kv).where(eq(kv.key, SEALED_AWAY)).run();
+  forgetNotes(db, SEALED_AWAY);
 }
 
 /** The time for what is sealed in the chat now: after all that is known of its people. */

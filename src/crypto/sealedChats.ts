@@ -1,8 +1,8 @@
 import { and, eq, exists, gt, isNull, or } from "drizzle-orm";
 import type { AppDatabase } from "../db/handle";
+import { noted } from "../db/notes";
 import { conversationMembers, conversations } from "../db/schema/chats";
 import { senderKeys } from "../db/schema/encryption";
-import { kv } from "../db/schema/queues";
 
 /** Whether anything was ever sealed in the chat. From then on, nothing leaves for it in the clear. */
 export function isSealed(db: AppDatabase, conversationId: string): boolean {
@@ -23,7 +23,7 @@ export const KEYS_IN_DATABASE = "e2ee.db";
 
 /** Then the account has keys, whatever the service says: what waits here waits for them. */
 export function wereKeysHere(db: AppDatabase): boolean {
-  return db.select().from(kv).where(eq(kv.key, KEYS_IN_DATABASE)).get() !== undefined;
+  return noted(db, KEYS_IN_DATABASE) !== null;
 }
 
 /**

@@ -1,8 +1,8 @@
 import { and, eq, gt, isNull, max, ne, sql } from "drizzle-orm";
 import { isJsonObject } from "../model/json";
 import type { AppDatabase } from "./handle";
+import { note, noted } from "./notes";
 import { conversations, messages } from "./schema/chats";
-import { kv } from "./schema/queues";
 
 const SEEN_AT = "calls.seenAt";
 
@@ -19,8 +19,8 @@ export function missedCallsSince(db: AppDatabase, myUserId: string, since: numbe
 
 /** Up to when the calls are seen; null before the first look. */
 export function callsSeenAt(db: AppDatabase): number | null {
-  const stored = db.select({ value: kv.value }).from(kv).where(eq(kv.key, SEEN_AT)).get();
-  return stored ? Number(stored.value) : null;
+  const seenAt = noted(db, SEEN_AT);
+  return seenAt === null ? null : Number(seenAt);
 }
 
 export function markCallsSeen(db: AppDatabase, now = Date.now()) {
@@ -30,9 +30,7 @@ export function markCallsSeen(db: AppDatabase, now = Date.now()) {
     .where(IS_CALL_KIND)
     .get();
   const seenAt = newest?.at ?? now;
-  if (callsSeenAt(db) === seenAt) return;
-  const value = String(seenAt);
-  db.insert(kv).values({ key: SEEN_AT, value }).onConflictDoUpdate({ target: kv.key, set: { value } }).run();
+  if (callsSeenAt(db) !== seenAt) note(db, SEEN_AT, String(seenAt));
 }
 
 /** Nothing from before the first look counts as missed. */

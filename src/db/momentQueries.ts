@@ -1,9 +1,9 @@
 import { and, asc, eq, gt } from "drizzle-orm";
 import type { MomentAudience } from "../model/moments";
 import type { AppDatabase } from "./handle";
+import { note, noted } from "./notes";
 import { users } from "./schema/chats";
 import { moments } from "./schema/places";
-import { kv } from "./schema/queues";
 
 export type Moment = typeof moments.$inferSelect;
 
@@ -51,20 +51,16 @@ const CLOSE_FRIENDS = "moments:closeFriends";
 
 /** Null until the list was saved here. Whom the person has blocked since stays out while that lasts. */
 export function closeFriends(db: AppDatabase): string[] | null {
-  const row = db.select().from(kv).where(eq(kv.key, CLOSE_FRIENDS)).get();
-  if (!row) return null;
+  const saved = noted(db, CLOSE_FRIENDS);
+  if (saved === null) return null;
   const known = friends(db);
-  return (JSON.parse(row.value) as string[]).filter((id) => known.includes(id));
+  return (JSON.parse(saved) as string[]).filter((id) => known.includes(id));
 }
 
 /** Without those whom the list didn't show. */
 export function keepCloseFriends(db: AppDatabase, userIds: string[]) {
   const known = friends(db);
-  const value = JSON.stringify(userIds.filter((id) => known.includes(id)));
-  db.insert(kv)
-    .values({ key: CLOSE_FRIENDS, value })
-    .onConflictDoUpdate({ target: kv.key, set: { value } })
-    .run();
+  note(db, CLOSE_FRIENDS, JSON.stringify(userIds.filter((id) => known.includes(id))));
 }
 
 /** Who may see a new moment, as far as this device knows them. */

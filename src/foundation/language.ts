@@ -1,7 +1,6 @@
-import { eq } from "drizzle-orm";
 import { create } from "zustand";
 import { db } from "../db/connection";
-import { kv } from "../db/schema/queues";
+import { forgetNotes, note, noted } from "../db/notes";
 import { device } from "../platform/device";
 import { setPageLanguage } from "../platform/pageLanguage";
 import { LANGUAGES, type Language, language, setLanguage } from "./i18n";
@@ -73,18 +72,14 @@ function textsOf(choice: LanguageChoice): Promise<void> | undefined {
 /** The phone's own when the database did not open. */
 function storedChoice(): LanguageChoice {
   try {
-    const row = db.select({ value: kv.value }).from(kv).where(eq(kv.key, LANGUAGE_KEY)).get();
-    return LANGUAGES.find((code) => code === row?.value) ?? "auto";
+    const stored = noted(db, LANGUAGE_KEY);
+    return LANGUAGES.find((code) => code === stored) ?? "auto";
   } catch {
     return "auto";
   }
 }
 
 function saveChoice(choice: LanguageChoice) {
-  if (choice === "auto") {
-    db.delete(kv).where(eq(kv.key, LANGUAGE_KEY)).run();
-    return;
-  }
-  const row = { key: LANGUAGE_KEY, value: choice };
-  db.insert(kv).values(row).onConflictDoUpdate({ target: kv.key, set: row }).run();
+  if (choice === "auto") forgetNotes(db, LANGUAGE_KEY);
+  else note(db, LANGUAGE_KEY, choice);
 }

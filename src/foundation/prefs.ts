@@ -1,7 +1,6 @@
-import { eq } from "drizzle-orm";
 import { create } from "zustand";
 import type { AppDatabase } from "../db/handle";
-import { kv } from "../db/schema/queues";
+import { note, noted } from "../db/notes";
 import { isJsonObject } from "../model/json";
 import { isAccentName } from "./rules/accentNames";
 import { type CallDataSaver, isCallDataSaver } from "./rules/dataSaver";
@@ -134,8 +133,7 @@ export function wallpaperIdFor(prefs: Prefs, chatId: string): string | null {
 
 /** Each field stands alone: a damaged one falls back to its default and spoils no other. */
 export function loadPrefs(db: AppDatabase): Prefs {
-  const row = db.select({ value: kv.value }).from(kv).where(eq(kv.key, STORED_AS)).get();
-  const stored = row ? parse(row.value) : null;
+  const stored = parse(noted(db, STORED_AS) ?? "null");
   if (!isJsonObject(stored)) return defaults();
 
   const fallback = defaults();
@@ -173,11 +171,8 @@ export function loadPrefs(db: AppDatabase): Prefs {
 
 function store(db: AppDatabase, state: Prefs) {
   const fields = Object.keys(DEFAULT_PREFS) as (keyof Prefs)[];
-  const value = JSON.stringify(Object.fromEntries(fields.map((field) => [field, state[field]])));
-  db.insert(kv)
-    .values({ key: STORED_AS, value })
-    .onConflictDoUpdate({ target: kv.key, set: { value } })
-    .run();
+  const values = Object.fromEntries(fields.map((field) => [field, state[field]]));
+  note(db, STORED_AS, JSON.stringify(values));
 }
 
 function defaults(): Prefs {

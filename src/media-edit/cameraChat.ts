@@ -1,20 +1,16 @@
-import { eq } from "drizzle-orm";
 import { getPendingResultAsync, type ImagePickerAsset } from "expo-image-picker";
 import { db } from "../db/connection";
-import { kv } from "../db/schema/queues";
+import { forgetNotes, note, noted } from "../db/notes";
 
 const KEY = "camera.chat";
 
 /** For which chat the camera is open. Phones with little memory end the app behind it. */
 export function cameraChat(): string | null {
-  return db.select({ value: kv.value }).from(kv).where(eq(kv.key, KEY)).get()?.value ?? null;
+  return noted(db, KEY);
 }
 
 export async function withCameraFor<Result>(conversationId: string, use: () => Promise<Result>) {
-  db.insert(kv)
-    .values({ key: KEY, value: conversationId })
-    .onConflictDoUpdate({ target: kv.key, set: { value: conversationId } })
-    .run();
+  note(db, KEY, conversationId);
   try {
     return await use();
   } finally {
@@ -30,5 +26,5 @@ export async function takenMeanwhile(): Promise<readonly ImagePickerAsset[]> {
 }
 
 function forgetCamera() {
-  db.delete(kv).where(eq(kv.key, KEY)).run();
+  forgetNotes(db, KEY);
 }

@@ -1,6 +1,5 @@
-import { eq } from "drizzle-orm";
 import type { AppDatabase } from "../db/handle";
-import { kv } from "../db/schema/queues";
+import { note, noted } from "../db/notes";
 
 export interface RecentNames {
   has(name: string): boolean;
@@ -14,8 +13,7 @@ export interface RecentNames {
 export function recentNames(db: AppDatabase, key: string, limit: number): RecentNames {
   const read = (): string[] => {
     try {
-      const row = db.select({ value: kv.value }).from(kv).where(eq(kv.key, key)).get();
-      const names: unknown = JSON.parse(row?.value ?? "[]");
+      const names: unknown = JSON.parse(noted(db, key) ?? "[]");
       return Array.isArray(names) ? names.filter((name) => typeof name === "string") : [];
     } catch {
       return [];
@@ -24,9 +22,9 @@ export function recentNames(db: AppDatabase, key: string, limit: number): Recent
   return {
     has: (name) => read().includes(name),
     add(name) {
-      const value = JSON.stringify([...read().filter((other) => other !== name), name].slice(-limit));
+      const names = [...read().filter((other) => other !== name), name].slice(-limit);
       try {
-        db.insert(kv).values({ key, value }).onConflictDoUpdate({ target: kv.key, set: { value } }).run();
+        note(db, key, JSON.stringify(names));
       } catch {
         // As above.
       }

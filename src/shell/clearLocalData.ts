@@ -1,7 +1,8 @@
-import { eq, ne } from "drizzle-orm";
+import { ne } from "drizzle-orm";
 import type { SQLiteTable } from "drizzle-orm/sqlite-core";
 import { shrinkFiles } from "../db/erasing";
 import type { AppDatabase } from "../db/handle";
+import { forgetNotes, note } from "../db/notes";
 import {
   conversationMembers,
   conversations,
@@ -75,9 +76,9 @@ export function clearLocalData(db: AppDatabase) {
     const rows = deletions.reduce((count, deletion) => count + deletion.run().changes, 0);
     if (rows === 0) return false;
     ftsClear(tx);
-    tx.insert(kv).values({ key: UNSHRUNK, value: "" }).run();
+    note(tx, UNSHRUNK);
     return true;
   });
   // Each start without an account comes here, also the very first one, with somebody waiting for it.
-  if (hadRows && shrinkFiles(db)) db.delete(kv).where(eq(kv.key, UNSHRUNK)).run();
+  if (hadRows && shrinkFiles(db)) forgetNotes(db, UNSHRUNK);
 }

@@ -1,6 +1,5 @@
-import { eq } from "drizzle-orm";
 import { db } from "../db/connection";
-import { kv } from "../db/schema/queues";
+import { forgetNotes, note, noted } from "../db/notes";
 import { accountInUse } from "../foundation/accountInUse";
 import { usePrefsStore } from "../foundation/prefs";
 import { MAX_MY_STICKERS, type MySticker, myStickersFrom } from "../foundation/rules/stickerValues";
@@ -96,8 +95,7 @@ function newestFirst(a: MySticker, b: MySticker) {
 }
 
 function awaited(): BackedUpSticker[] {
-  const row = db.select({ value: kv.value }).from(kv).where(eq(kv.key, AWAITED)).get();
-  return row ? myStickersFrom(JSON.parse(row.value)).filter(isBackedUp) : [];
+  return myStickersFrom(JSON.parse(noted(db, AWAITED) ?? "[]")).filter(isBackedUp);
 }
 
 function isBackedUp(sticker: MySticker): sticker is BackedUpSticker {
@@ -105,10 +103,6 @@ function isBackedUp(sticker: MySticker): sticker is BackedUpSticker {
 }
 
 function saveAwaited(stickers: BackedUpSticker[]) {
-  if (stickers.length === 0) {
-    db.delete(kv).where(eq(kv.key, AWAITED)).run();
-    return;
-  }
-  const value = JSON.stringify(stickers);
-  db.insert(kv).values({ key: AWAITED, value }).onConflictDoUpdate({ target: kv.key, set: { value } }).run();
+  if (stickers.length === 0) forgetNotes(db, AWAITED);
+  else note(db, AWAITED, JSON.stringify(stickers));
 }

@@ -1,8 +1,7 @@
-import { eq } from "drizzle-orm";
 import type { StickerBackup } from "../crypto/binding";
 import { STICKERS_LISTED } from "../crypto/keyBackup";
 import { db } from "../db/connection";
-import { kv } from "../db/schema/queues";
+import { note, noted } from "../db/notes";
 import { accountInUse } from "../foundation/accountInUse";
 import { ApiError } from "../foundation/api";
 import { api } from "../foundation/endpoints";
@@ -152,10 +151,9 @@ class Upload {
 
 /** A backup under new keys, or one that the service lost, knows none of them. */
 function listAllInNewBackup() {
-  const isListed = eq(kv.key, STICKERS_LISTED);
-  if (db.select({ key: kv.key }).from(kv).where(isListed).get()) return;
+  if (noted(db, STICKERS_LISTED) !== null) return;
   setListed(usePrefsStore.getState().myStickers, false);
-  db.insert(kv).values({ key: STICKERS_LISTED, value: "1" }).run();
+  note(db, STICKERS_LISTED, "1");
 }
 
 function setListed(stickers: MySticker[], listed: boolean) {

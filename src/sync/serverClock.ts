@@ -1,6 +1,5 @@
-import { eq } from "drizzle-orm";
 import type { AppDatabase } from "../db/handle";
-import { kv } from "../db/schema/queues";
+import { note, noted } from "../db/notes";
 import type { Clock } from "./clock";
 
 const STORED_AS = "serverClock.offset";
@@ -19,8 +18,7 @@ export class ServerClock {
     private readonly clock: Clock,
     private readonly db: AppDatabase,
   ) {
-    const stored = db.select({ value: kv.value }).from(kv).where(eq(kv.key, STORED_AS)).get();
-    this.storedOffset = Number(stored?.value) || 0;
+    this.storedOffset = Number(noted(db, STORED_AS)) || 0;
     this.lastAskedAt = clock.now();
     this.offset = this.storedOffset;
     this.doubt();
@@ -53,7 +51,6 @@ export class ServerClock {
   /** For the next start: its first sweep comes before the service's first answer. */
   private store() {
     this.storedOffset = this.offset;
-    const row = { key: STORED_AS, value: String(this.offset) };
-    this.db.insert(kv).values(row).onConflictDoUpdate({ target: kv.key, set: row }).run();
+    note(this.db, STORED_AS, String(this.offset));
   }
 }

@@ -1,6 +1,5 @@
-import { eq } from "drizzle-orm";
 import type { AppDatabase } from "../../db/handle";
-import { kv } from "../../db/schema/queues";
+import { note, noted } from "../../db/notes";
 import type { AuthState } from "../authStore";
 
 /** Names the user whose chats the database holds. A wipe takes it along. */
@@ -13,11 +12,11 @@ const OWNER = "owner";
  */
 export function mustWipe(db: AppDatabase, { status, me, keepsData }: AuthState): boolean {
   if (!me) return status === "signedOut" && !keepsData;
-  const owner = db.select({ value: kv.value }).from(kv).where(eq(kv.key, OWNER)).get();
-  return owner !== undefined && owner.value !== me.id;
+  const owner = noted(db, OWNER);
+  return owner !== null && owner !== me.id;
 }
 
 /** At every start, after the wipe if there was one. A start writes nothing here, so it also works on a full phone. */
 export function claimLocalData(db: AppDatabase, userId: string) {
-  db.insert(kv).values({ key: OWNER, value: userId }).onConflictDoNothing().run();
+  if (noted(db, OWNER) === null) note(db, OWNER, userId);
 }

@@ -14,6 +14,7 @@ import {
   setSession,
 } from "../../crypto/session";
 import { db } from "../../db/connection";
+import { note, noted } from "../../db/notes";
 import { kv } from "../../db/schema/queues";
 import { ApiError } from "../../foundation/api";
 import { api } from "../../foundation/endpoints";
@@ -24,7 +25,7 @@ import type { SyncEngine } from "../../sync/engine";
 import { setEngineInUse } from "../../sync/engineInUse";
 import { PublishedKeys, playKeyService, signIn, signOut } from "../testing/keyService";
 import { checkKeys, onStaleKeys } from "./keyCheck";
-import { marker, noteKeysInDatabase, RESTORE_PENDING, SETUP_PENDING, setMarker } from "./keyMarkers";
+import { noteKeysInDatabase, RESTORE_PENDING, SETUP_PENDING } from "./keyMarkers";
 import { identityIn } from "./keyPublishing";
 import { earlierKeys, turnOnEncryption } from "./keySetup";
 import { wereKeysOvertaken } from "./publishedKeys";
@@ -132,7 +133,7 @@ async function expectOutcome(situation: Situation) {
   expect(account.identity).not.toBeNull();
   expect(account.devices.get(phone)?.publicKey).toBe(toB64(stored!.device.publicKey));
   expect(markers()).toMatchObject({ "e2ee.db": `${ana}:${phone}` });
-  expect([marker(SETUP_PENDING), marker(RESTORE_PENDING)]).toEqual([null, null]);
+  expect([noted(db, SETUP_PENDING), noted(db, RESTORE_PENDING)]).toEqual([null, null]);
 }
 
 test.each([
@@ -289,9 +290,9 @@ async function arrange({ local, service, setup, database }: Situation) {
   signIn(ana, phone);
   if (LOCAL[local]) await saveSession(LOCAL[local]);
   setSession(null); // the app starts with what is stored
-  if (SETUP[setup]) setMarker(SETUP_PENDING, SETUP[setup]);
+  if (SETUP[setup]) note(db, SETUP_PENDING, SETUP[setup]);
   if (database !== "reset" && LOCAL[local]) noteKeysInDatabase(LOCAL[local]);
-  if (database === "halfRestored") setMarker(RESTORE_PENDING, "1");
+  if (database === "halfRestored") note(db, RESTORE_PENDING, "1");
 }
 
 function publish(keys: PublishedKeys, { userId, identity, device, recoveryKey }: E2eeSession) {

@@ -13,19 +13,11 @@ import {
   setSession,
 } from "../../crypto/session";
 import { db } from "../../db/connection";
+import { forgetNotes, note, noted } from "../../db/notes";
 import { ApiError } from "../../foundation/api";
 import { api } from "../../foundation/endpoints";
 import { KeyBackupPage, type MyKeysResponse } from "../../model/keys";
-import {
-  BACKUP_OPENS,
-  dropMarkers,
-  isRestoreDue,
-  marker,
-  NO_IDENTITY,
-  RESTORE_PENDING,
-  SETUP_PENDING,
-  setMarker,
-} from "./keyMarkers";
+import { BACKUP_OPENS, isRestoreDue, NO_IDENTITY, RESTORE_PENDING, SETUP_PENDING } from "./keyMarkers";
 import { type KeyOwner, keyOwner } from "./keyOwner";
 import {
   afterReady,
@@ -153,11 +145,11 @@ async function settle(owner: KeyOwner, local: LocalKeys | null, published: MyKey
 
 /** New keys that may not have reached the service go there now, unless others took their place meanwhile. */
 async function finishSetup(owner: KeyOwner, session: E2eeSession, published: MyKeysResponse) {
-  const seenAtSetup = marker(SETUP_PENDING);
+  const seenAtSetup = noted(db, SETUP_PENDING);
   if (seenAtSetup === null) return published;
   const isUntouched = seenAtSetup === (published.identityKey ?? NO_IDENTITY);
   if (!isUntouched && published.identityKey !== toB64(session.identity.publicKey)) {
-    dropMarkers(SETUP_PENDING);
+    forgetNotes(db, SETUP_PENDING);
     return published;
   }
   await publishKeys(owner, session);
@@ -181,14 +173,14 @@ async function askForKeys(owner: KeyOwner, local: LocalKeys | null, published: M
 /** The account's keys are here: makes sure that the service and the database have all that belongs to them. */
 async function takeUp(owner: KeyOwner, local: LocalKeys, published: MyKeysResponse) {
   const session = await certify(owner, local, published);
-  dropMarkers(SETUP_PENDING);
+  forgetNotes(db, SETUP_PENDING);
   if (!published.hasBackup || !(await doesBackupOpen(owner, session))) {
     await putIdentityBackup(owner, session);
     markAllForBackup(db);
   }
   const isDue = isRestoreDue(session);
   if (isDue) {
-    setMarker(RESTORE_PENDING, "1");
+    note(db, RESTORE_PENDING, "1");
     await restoreSenderKeys(owner, session);
   }
 
@@ -200,11 +192,11 @@ async function takeUp(owner: KeyOwner, local: LocalKeys, published: MyKeysRespon
 /** Where two devices made keys at once, the backup can hold those of the other: no phrase would open the account. */
 async function doesBackupOpen(owner: KeyOwner, session: E2eeSession): Promise<boolean> {
   const identityKey = toB64(session.identity.publicKey);
-  if (marker(BACKUP_OPENS) === identityKey) return true;
+  if (noted(db, BACKUP_OPENS) === identityKey) return true;
   const { identity } = KeyBackupPage.parse(await owner.after(api.keys.backup()));
   const opens =
     toB64(identityIn(identity, session) ?? new Uint8Array()) === toB64(session.identity.secretKey);
-  if (opens) setMarker(BACKUP_OPENS, identityKey);
+  if (opens) note(db, BACKUP_OPENS, identityKey);
   return opens;
 }
 

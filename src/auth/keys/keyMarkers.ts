@@ -1,7 +1,6 @@
-import { eq, inArray } from "drizzle-orm";
 import { KEYS_IN_DATABASE } from "../../crypto/sealedChats";
 import { db } from "../../db/connection";
-import { kv } from "../../db/schema/queues";
+import { note, noted } from "../../db/notes";
 
 /**
  * What an interrupted set-up or restore leaves in the database, for the next key check to take up:
@@ -21,25 +20,13 @@ interface KeyOwner {
   deviceId: string;
 }
 
-export function marker(key: string): string | null {
-  return db.select({ value: kv.value }).from(kv).where(eq(kv.key, key)).get()?.value ?? null;
-}
-
-export function setMarker(key: string, value: string) {
-  db.insert(kv).values({ key, value }).onConflictDoUpdate({ target: kv.key, set: { value } }).run();
-}
-
-export function dropMarkers(...keys: string[]) {
-  db.delete(kv).where(inArray(kv.key, keys)).run();
-}
-
 /** Also after the database was reset, or the keys moved to a new device id. */
 export function isRestoreDue(session: KeyOwner): boolean {
-  return marker(RESTORE_PENDING) !== null || marker(KEYS_IN_DATABASE) !== ownerText(session);
+  return noted(db, RESTORE_PENDING) !== null || noted(db, KEYS_IN_DATABASE) !== ownerText(session);
 }
 
 export function noteKeysInDatabase(session: KeyOwner) {
-  setMarker(KEYS_IN_DATABASE, ownerText(session));
+  note(db, KEYS_IN_DATABASE, ownerText(session));
 }
 
 function ownerText({ userId, deviceId }: KeyOwner) {

@@ -12,11 +12,12 @@ import { fromB64, toB64 } from "../../crypto/primitives";
 import { openBackup, sealBackup } from "../../crypto/recovery";
 import type { E2eeSession } from "../../crypto/session";
 import { db } from "../../db/connection";
+import { forgetNotes } from "../../db/notes";
 import { api } from "../../foundation/endpoints";
 import { isJsonObject } from "../../model/json";
 import type { BackupItem, KeyBackupPage } from "../../model/keys";
 import { maybeEngine } from "../../sync/engineInUse";
-import { dropMarkers, noteKeysInDatabase, RESTORE_PENDING, SETUP_PENDING } from "./keyMarkers";
+import { noteKeysInDatabase, RESTORE_PENDING, SETUP_PENDING } from "./keyMarkers";
 import type { KeyOwner } from "./keyOwner";
 
 // Steps that the key check, the set-up and the restore have in common.
@@ -31,7 +32,7 @@ export async function publishKeys(owner: KeyOwner, session: E2eeSession) {
   await publishDevice(owner, session);
   markAllForBackup(db);
   noteKeysInDatabase(session);
-  dropMarkers(SETUP_PENDING);
+  forgetNotes(db, SETUP_PENDING);
 }
 
 export async function publishDevice(owner: KeyOwner, session: E2eeSession) {
@@ -64,7 +65,7 @@ export function identityIn(
 export async function restoreSenderKeys(owner: KeyOwner, session: E2eeSession, firstPage?: KeyBackupPage) {
   await owner.after(restoreFromBackup(db, session, firstPage));
   noteKeysInDatabase(session);
-  dropMarkers(RESTORE_PENDING);
+  forgetNotes(db, RESTORE_PENDING);
 }
 
 /** From here on messages are sealed and opened. */

@@ -18,12 +18,13 @@ import {
   sessionFrom,
 } from "../../crypto/session";
 import { db } from "../../db/connection";
+import { note } from "../../db/notes";
 import { api } from "../../foundation/endpoints";
 import { msg } from "../../foundation/i18n";
 import { KeyBackupPage } from "../../model/keys";
 import { type HandoffTarget, type LinkTarget, sealHandoff, sealLink } from "./handoffCodes";
 import { KeySetupError } from "./KeySetupError";
-import { NO_IDENTITY, RESTORE_PENDING, SETUP_PENDING, setMarker } from "./keyMarkers";
+import { NO_IDENTITY, RESTORE_PENDING, SETUP_PENDING } from "./keyMarkers";
 import { type KeyOwner, requireKeyOwner } from "./keyOwner";
 import { goReady, identityIn, publishDevice, publishKeys, restoreSenderKeys } from "./keyPublishing";
 import { fetchPublished, lastSeenIdentity, refuseIfOvertaken } from "./publishedKeys";
@@ -56,7 +57,7 @@ export async function turnOnEncryption({ identitySecret, entropy }: Omit<KeyDraf
   const session = newSession(owner, identitySecret, entropy);
   await refuseIfOvertaken(owner, toB64(session.identity.publicKey));
   // First of all: whatever of the rest gets lost, the next check finishes it.
-  setMarker(SETUP_PENDING, lastSeenIdentity() ?? NO_IDENTITY);
+  note(db, SETUP_PENDING, lastSeenIdentity() ?? NO_IDENTITY);
   await owner.after(saveSession(session));
   await publishKeys(owner, session);
   goReady(owner);
@@ -80,7 +81,7 @@ export async function restoreEncryptionFrom(entropy: Uint8Array) {
     throw oldPhrase();
   }
 
-  setMarker(RESTORE_PENDING, "1");
+  note(db, RESTORE_PENDING, "1");
   await publishDevice(owner, session);
   await owner.after(saveSession(session));
   markAllForBackup(db);

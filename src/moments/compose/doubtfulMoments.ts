@@ -1,6 +1,5 @@
-import { eq, like } from "drizzle-orm";
 import type { AppDatabase } from "../../db/handle";
-import { kv } from "../../db/schema/queues";
+import { forgetNotes, note, notesUnder } from "../../db/notes";
 import { removeMoment } from "../removeMoment";
 
 // Moments that went out without an answer. They may be there for a day, though the person was told that they could not
@@ -13,17 +12,12 @@ const inHand = new Set<string>();
 
 export function noteDoubt(db: AppDatabase, momentId: string) {
   inHand.add(momentId);
-  db.insert(kv)
-    .values({ key: PREFIX + momentId, value: "" })
-    .onConflictDoNothing()
-    .run();
+  note(db, PREFIX + momentId);
 }
 
 export function endDoubt(db: AppDatabase, momentId: string) {
   inHand.delete(momentId);
-  db.delete(kv)
-    .where(eq(kv.key, PREFIX + momentId))
-    .run();
+  forgetNotes(db, PREFIX + momentId);
 }
 
 /** Nobody waits for it any longer. */
@@ -33,12 +27,7 @@ export function letGo(momentId: string) {
 
 /** What can't be taken back now waits for the next connection. */
 export async function takeBackDoubtful(db: AppDatabase) {
-  const noted = db
-    .select({ key: kv.key })
-    .from(kv)
-    .where(like(kv.key, `${PREFIX}%`))
-    .all();
-  const ids = noted.map(({ key }) => key.slice(PREFIX.length)).filter((id) => !inHand.has(id));
+  const ids = [...notesUnder(db, PREFIX).keys()].filter((id) => !inHand.has(id));
   for (const id of ids) await takeBack(db, id);
 }
 
