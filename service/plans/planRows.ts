@@ -36,6 +36,17 @@ export function planGone(): Failure {
   return new Failure("not_found", MESSAGES.planGone);
 }
 
+/** What somebody has written, with what others have made of the fields that it doesn't change. */
+export function merged<Input extends { changes?: string[] }>(
+  known: object | undefined,
+  { changes, ...input }: Input,
+): Omit<Input, "changes"> {
+  if (!changes) return input;
+  if (!known) throw planGone();
+  const others = Object.entries(known).filter(([field]) => field in input && !changes.includes(field));
+  return { ...input, ...Object.fromEntries(others) };
+}
+
 /** Phones choose the ids, so one may name a record of another chat. */
 export function refuseMove(isElsewhere: boolean) {
   if (isElsewhere) throw new Failure("conflict", MESSAGES.notAllowed);

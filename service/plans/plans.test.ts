@@ -69,6 +69,35 @@ test("who ticked an item stays named while it is done, and everything goes with 
   expect(cleo.request(newExpense(plan.id, cleo.userId))).toBe("not_found");
 });
 
+test("a save changes only what it names, and brings nothing back that was deleted", async () => {
+  const [ana, ben] = await service.join("ana5", "ben5");
+  const { id } = await ana.api.conversations.createDirect(ben.userId);
+  const plan = newPlan(id);
+  const expense = newExpense(plan.id, ana.userId);
+  const item = {
+    type: "checklist.save" as const,
+    id: uuidv7(),
+    planId: plan.id,
+    text: "Tickets",
+    position: 1,
+  };
+  for (const frame of [plan, expense, { ...item, assigneeId: null, done: true }]) ana.request(frame);
+
+  const corrections = [
+    { ...plan, title: "Porto", emoji: "🏝️", changes: ["title"] },
+    { ...expense, title: "Supper", amountMinor: 1, changes: ["title"] },
+    { ...item, text: "Train", assigneeId: ben.userId, done: false, changes: ["assigneeId"] },
+  ];
+  for (const frame of corrections) ben.request(frame);
+  expect(await ana.api.plans.list(id)).toMatchObject({
+    plans: [{ title: "Porto", emoji: null }],
+    expenses: [{ title: "Supper", amountMinor: 900 }],
+    items: [{ text: "Tickets", assigneeId: ben.userId, doneBy: ana.userId }],
+  });
+  ana.request({ type: "plan.delete", planId: plan.id });
+  for (const frame of corrections) expect(ben.request(frame)).toBe("not_found");
+});
+
 test("nobody reaches into another chat's plan by its id", async () => {
   const [ana, ben, cleo] = await service.join("ana3", "ben3", "cleo3");
   const { id } = await ana.api.conversations.createDirect(ben.userId);

@@ -661,4 +661,12 @@ ALTER TABLE sender_key_shares ADD confirmed integer DEFAULT true NOT NULL`,
     tag: "0031_sealed_versions",
     sql: "ALTER TABLE message_edits ADD encrypted integer DEFAULT false NOT NULL",
   },
+  {
+    when: 1798934400000,
+    tag: "0032_plan_lists",
+    // Nothing told so far whether the first list of a chat's plans had come.
+    sql: `INSERT OR IGNORE INTO kv (key, value)
+SELECT DISTINCT 'outdatedPlans:' || conversation_id, 'null'
+FROM plans JOIN conversations ON conversations.id = conversation_id WHERE NOT "left"`,
+  },
 ];

@@ -2,6 +2,7 @@ import { is, sql } from "drizzle-orm";
 import { getTableConfig, SQLiteTable } from "drizzle-orm/sqlite-core";
 import { expect, test, vi } from "vitest";
 import { openConnection } from "../platform/database";
+import { isFirstPlanListHere } from "../sync/planLists";
 import { type AppDatabase, handleOver } from "./handle";
 import { MIGRATIONS, type MigrationSet, migrateNow } from "./migrations";
 import { openDatabase } from "./openDatabase";
@@ -116,6 +117,16 @@ test("who was in a chat before this was noted may read on from when they joined"
     { userId: "ana", since: 1, until: null },
     { userId: "ben", since: 5, until: null },
   ]);
+});
+
+test("whatever an earlier version knew of a chat's plans, their list comes anew", () => {
+  const { db, migrate } = databaseAt(31);
+  db.run(sql`INSERT INTO conversations (id, kind, created_at, updated_at, "left")
+    VALUES ('c', 'group', 1, 1, 0), ('empty', 'group', 1, 1, 0), ('over', 'group', 1, 1, 1)`);
+  db.run(sql`INSERT INTO plans (id, conversation_id, title, currency, created_at, updated_at)
+    VALUES ('p1', 'c', 'Lisbon', 'EUR', 1, 1), ('p2', 'c', 'Porto', 'EUR', 1, 1), ('p3', 'over', 'Faro', 'EUR', 1, 1)`);
+  migrate(MIGRATIONS);
+  expect(["c", "empty", "over"].map((id) => isFirstPlanListHere(db, id))).toEqual([false, true, true]);
 });
 
 test("a migration that breaks off leaves nothing, and runs whole the next time", () => {

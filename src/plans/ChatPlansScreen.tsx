@@ -19,6 +19,7 @@ import { useToday } from "../ui/useToday";
 import { FLOATING_ROOM, FloatingButton } from "./FloatingButton";
 import { PlanCard } from "./PlanCard";
 import { mayChangePlans, plansIn, planTotals } from "./planQueries";
+import { useArePlansKnown } from "./useArePlansKnown";
 
 /** The plans of one chat. */
 export function ChatPlansScreen() {
@@ -37,6 +38,7 @@ function Plans({ id }: { id: string }) {
   const meId = useAuthStore(({ me }) => me?.id ?? "");
   const isDesktop = useDesktop();
   const { bottom } = useSafeAreaInsets();
+  const isKnown = useArePlansKnown(id);
   const mayPlan = useDbQuery(
     (db) => mayChangePlans(db, id, meId),
     [id, meId],
@@ -70,7 +72,7 @@ function Plans({ id }: { id: string }) {
         {plans.map(({ plan, totals }, place) => (
           <Animated.View key={plan.id} entering={FadeInDown.duration(240).delay(40 * place)}>
             <PlanCard
-              {...{ plan, totals, today }}
+              {...{ plan, totals, isKnown, today }}
               onPress={() => router.navigate({ pathname: "/plan/[planId]", params: { planId: plan.id } })}
             />
           </Animated.View>

@@ -16,6 +16,7 @@ import { Segmented } from "../ui/controls/Segmented";
 import { EmptyState } from "../ui/EmptyState";
 import { KeyboardSpacer } from "../ui/keyboard";
 import { NavigationBarScrim } from "../ui/NavigationBarScrim";
+import { Spinner } from "../ui/Spinner";
 import { LightSystemBars } from "../ui/systemBars";
 import { ThemedView } from "../ui/Text";
 import { Spacing } from "../ui/theme";
@@ -29,6 +30,7 @@ import { FLOATING_ROOM, FloatingButton } from "./FloatingButton";
 import { PlanHead } from "./PlanHead";
 import { type Expense, expensesOf, itemsOf, mayChangePlans, type Plan, totalsOf } from "./planQueries";
 import { settle } from "./settle";
+import { useArePlansKnown } from "./useArePlansKnown";
 import { usePlanPeople } from "./usePlanPeople";
 
 type Tab = "expenses" | "balances" | "checklist";
@@ -43,6 +45,7 @@ export function OpenPlan({ plan, onLeave }: { plan: Plan; onLeave: () => void })
 
   const expenses = useDbQuery((db) => expensesOf(db, planId), [planId], ["plan_expenses"]);
   const items = useDbQuery((db) => itemsOf(db, planId), [planId], ["plan_items"]);
+  const isKnown = useArePlansKnown(conversationId);
   const totals = useMemo(() => totalsOf(expenses, items, meId), [expenses, items, meId]);
   const mayChange = useDbQuery(
     (db) => mayChangePlans(db, conversationId, meId),
@@ -92,7 +95,7 @@ export function OpenPlan({ plan, onLeave }: { plan: Plan; onLeave: () => void })
           contentContainerStyle={{ paddingBottom: bottom + FLOATING_ROOM }}
           ListHeaderComponent={
             <View>
-              <PlanHead {...{ plan, totals, today, mayChange, onLeave }} />
+              <PlanHead {...{ plan, totals, isKnown, today, mayChange, onLeave }} />
               <View style={column}>
                 <Segmented
                   options={[
@@ -107,8 +110,9 @@ export function OpenPlan({ plan, onLeave }: { plan: Plan; onLeave: () => void })
                   onChange={setTab}
                   style={styles.tabs}
                 />
-                {tab === "expenses" && (expenses.length > 0 ? <RowsEntry /> : <NoExpenses />)}
-                {tab === "balances" && (
+                {!isKnown && <Spinner style={styles.waiting} />}
+                {tab === "expenses" && (expenses.length > 0 ? <RowsEntry /> : isKnown && <NoExpenses />)}
+                {tab === "balances" && isKnown && (
                   <Animated.View entering={FadeInDown.duration(200)} style={styles.panel}>
                     <Balances
                       {...{ people, currency, meId }}
@@ -121,7 +125,7 @@ export function OpenPlan({ plan, onLeave }: { plan: Plan; onLeave: () => void })
                 )}
                 {tab === "checklist" && (
                   <Animated.View entering={FadeInDown.duration(200)} style={styles.panel}>
-                    {items.length === 0 && (
+                    {items.length === 0 && isKnown && (
                       <EmptyState
                         illustration={ILLUSTRATIONS.checklist}
                         title={t("Nothing on the list yet")}
@@ -179,5 +183,6 @@ const styles = StyleSheet.create({
   shade: { left: 0, pointerEvents: "none", position: "absolute", right: 0, top: 0 },
   wide: { alignSelf: "center", maxWidth: 640, width: "100%" },
   tabs: { marginBottom: 0 },
+  waiting: { marginTop: Spacing.four },
   panel: { paddingHorizontal: Spacing.three, paddingTop: Spacing.three },
 });

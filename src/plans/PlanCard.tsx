@@ -13,16 +13,19 @@ import { balanceColor, balanceWords, titleWithEmoji } from "./planWords";
 interface PlanCardProps {
   plan: Plan;
   totals: PlanTotals;
+  /** False until the totals are true. */
+  isKnown: boolean;
   today: string;
   onPress: () => void;
 }
 
-export function PlanCard({ plan, totals, today, onPress }: PlanCardProps) {
+export function PlanCard({ plan, totals, isKnown, today, onPress }: PlanCardProps) {
   const theme = useTheme();
   const { currency } = plan;
   const { expenseCount, spentMinor, myBalance, itemCount, doneCount } = totals;
   const dates = planDates(plan, today);
-  const hasExpenses = expenseCount > 0;
+  const hasExpenses = isKnown && expenseCount > 0;
+  const spent = hasExpenses ? formatMoney(spentMinor, currency) : t("No expenses");
   return (
     <PressableScale
       accessibilityRole="button"
@@ -45,10 +48,7 @@ export function PlanCard({ plan, totals, today, onPress }: PlanCardProps) {
         </View>
       </PlanCover>
       <View style={styles.foot}>
-        <Fact
-          icon="wallet-outline"
-          text={hasExpenses ? formatMoney(spentMinor, currency) : t("No expenses")}
-        />
+        <Fact icon="wallet-outline" text={isKnown ? spent : t("Loading…")} />
         {hasExpenses && (
           <ThemedText
             type="small"

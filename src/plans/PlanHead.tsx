@@ -18,13 +18,15 @@ import { balanceColor, balanceShort, titleWithEmoji } from "./planWords";
 interface PlanHeadProps {
   plan: Plan;
   totals: PlanTotals;
+  /** False until the totals are true. */
+  isKnown: boolean;
   today: string;
   mayChange: boolean;
   onLeave: () => void;
 }
 
 /** The plan's picture and name, and the two figures that everybody looks for. */
-export function PlanHead({ plan, totals, today, mayChange, onLeave }: PlanHeadProps) {
+export function PlanHead({ plan, totals, isKnown, today, mayChange, onLeave }: PlanHeadProps) {
   const theme = useTheme();
   const { top } = useSafeAreaInsets();
   const isDesktop = useDesktop();
@@ -56,11 +58,15 @@ export function PlanHead({ plan, totals, today, mayChange, onLeave }: PlanHeadPr
         </Animated.View>
       </PlanCover>
       <View style={[styles.figures, isDesktop && styles.wide]}>
-        <Figure label={t("Spent")} value={formatMoney(spentMinor, currency)} color={theme.text} />
+        <Figure
+          label={t("Spent")}
+          value={isKnown ? formatMoney(spentMinor, currency) : "…"}
+          color={theme.text}
+        />
         <Figure
           label={t("You")}
-          value={balanceShort(myBalance, currency)}
-          color={balanceColor(myBalance, theme, theme.text)}
+          value={isKnown ? balanceShort(myBalance, currency) : "…"}
+          color={isKnown ? balanceColor(myBalance, theme, theme.text) : theme.text}
         />
       </View>
     </View>

@@ -10,9 +10,9 @@ import type { ConversationEvent } from "../model/events";
 import type { ConversationView, MemberView, MessageView } from "../model/views";
 import type { SyncAccount } from "./account";
 import { upsertMessages } from "./applyMessages";
-import { applyPlans } from "./applyPlans";
 import { wipeCleared } from "./expiry";
 import { writeNotice } from "./notices";
+import { applyPlansOfViews } from "./planLists";
 import { msOr, msOrNull } from "./times";
 
 export function applyConversationView(db: AppDatabase, view: ConversationView, account: SyncAccount) {
@@ -49,10 +49,7 @@ export function applyConversationViews(db: AppDatabase, told: ConversationView[]
     applyMarks(tx, views, account);
     writeMembers(tx, views, now);
     writePins(tx, views, now);
-    applyPlans(
-      tx,
-      views.flatMap(({ plans }) => plans),
-    );
+    applyPlansOfViews(tx, views);
 
     // It comes without its reactions, so it doesn't count for `oldestSeq`: the first page of history has it again.
     upsertMessages(tx, lastMessages, account);

@@ -16,7 +16,7 @@ import { noteLostBlocks } from "./lost/lostBlocks";
 import { noteLosses } from "./lost/lostMessages";
 import { missBefore, noteUnread } from "./lost/missedHistory";
 import { startAfresh } from "./lost/startAfresh";
-import type { PlanOps } from "./planOps";
+import type { PlanLists } from "./planLists";
 
 const RESYNC_DELAY_MS = 500;
 const ASK_AGAIN_MS = 10_000;
@@ -58,13 +58,13 @@ export class CatchUp {
   constructor(
     private readonly context: SyncContext,
     private readonly history: History,
-    private readonly plans: PlanOps,
+    private readonly planLists: PlanLists,
   ) {}
 
   /** Tells the service how far each chat has come here. It answers with a snapshot and all that was missed. */
   sendHello() {
     const { db, transport, appVersion, clock } = this.context;
-    this.plans.startCatchUp();
+    this.planLists.startCatchUp();
     const { id, cursorSeq, lastSeq } = conversations;
     const chats = db.select({ id, cursorSeq, lastSeq }).from(conversations).all();
     const known = new Map(chats.map((chat) => [chat.id, Math.max(chat.cursorSeq, chat.lastSeq)]));
@@ -77,8 +77,7 @@ export class CatchUp {
   finish() {
     this.told.clear();
     this.history.fetchMissed();
-    this.plans.findLost();
-    this.plans.loadOutdated();
+    this.planLists.loadMissing();
   }
 
   /** What was asked on a lost connection is never answered. */
@@ -112,7 +111,6 @@ export class CatchUp {
       noteLosses(db);
       noteLostBlocks(db, snapshot.blockedUserIds);
     }
-    this.plans.noteMissing(snapshot.conversations);
     applySnapshot(db, snapshot, account, hello?.sentAt);
     forgetGone();
     for (const view of wentBack) this.startAfresh(view.id, view, true);
@@ -145,9 +143,8 @@ export class CatchUp {
     const chat = this.chat(conversationId);
     if (!chat) return;
     this.ack(conversationId, chat.cursorSeq);
-    const isBehind = hasGap || page.hasMore;
-    this.plans.noteBehind(conversationId, isBehind);
-    if (isBehind) this.fetchEvents(conversationId, chat.cursorSeq);
+    if (hasGap || page.hasMore) this.fetchEvents(conversationId, chat.cursorSeq);
+    else this.planLists.loadMissing();
   }
 
   takeEvent(event: ConversationEvent) {
@@ -178,6 +175,7 @@ export class CatchUp {
   takeConversation(view: ConversationView) {
     applyConversationView(this.context.db, view, this.context.account);
     this.applyEarly(false);
+    this.planLists.loadMissing();
     const chat = this.chat(view.id);
     if (chat && chat.lastSeq > chat.cursorSeq) this.fetchEvents(view.id, chat.cursorSeq);
   }
@@ -185,7 +183,8 @@ export class CatchUp {
   private startAfresh(conversationId: string, view: ConversationView | undefined, wentBack = false) {
     startAfresh(this.context.db, conversationId, view, this.context.account, wentBack);
     this.history.startAfresh(conversationId);
-    this.plans.startAfresh(conversationId);
+    this.context.account.planChanges++;
+    this.planLists.loadMissing();
   }
 
   /** True when events are missing in between. */

@@ -121,7 +121,7 @@ export interface SealedUpload {
 export interface SyncContext extends SyncDependencies {
   account: SyncAccount;
   /** Started after every transaction that queued an operation. */
-  outbox: { drain(): Promise<void>; releasePlans(conversationId: string): void };
+  outbox: { drain(): Promise<void> };
   /** Asked after every wait: a stopped engine writes nothing more. */
   isStopped(): boolean;
 }

@@ -21,6 +21,7 @@ import { clearOwn, LOCAL_EXPIRY_TICK_MS } from "./expiry";
 import { History } from "./history";
 import { MessageOps } from "./messageOps";
 import { Outbox } from "./outbox";
+import { PlanLists } from "./planLists";
 import { PlanOps } from "./planOps";
 import { type OutgoingMessage, Sending } from "./sending";
 import { ServerClock } from "./serverClock";
@@ -50,6 +51,7 @@ export class SyncEngine {
   private readonly messages: MessageOps;
   private readonly sending: Sending;
   private readonly plans: PlanOps;
+  private readonly planLists: PlanLists;
   private readonly history: History;
   private readonly catchUp: CatchUp;
   private readonly serverClock: ServerClock;
@@ -67,9 +69,8 @@ export class SyncEngine {
       onSending: (messageId) => this.uploads.giveUpPicture(messageId),
       onSent: (tx, chat, message) => clearOwn(tx, chat, [message], this.account),
       onContentRefused: (messageId) => this.uploads.uploadAgain(messageId),
-      onPlanRejected: (conversationId) => void this.plans.loadPlans(conversationId),
+      onPlanRejected: (conversationId) => void this.planLists.load(conversationId),
       isCatchingUp: () => this.state === "syncing",
-      maySavePlans: (conversationId) => this.plans.maySave(conversationId),
       onRefused: ({ op }) => {
         const operation = REFUSED[op];
         if (operation) onRefused(operation);
@@ -81,9 +82,10 @@ export class SyncEngine {
     this.uploads = new UploadQueue(this.context);
     this.messages = new MessageOps(this.context, () => this.serverNow());
     this.sending = new Sending(this.context, this.uploads, (id) => this.messages.setTyping(id, false));
-    this.plans = new PlanOps(this.context, () => this.state === "synced");
+    this.plans = new PlanOps(this.context);
+    this.planLists = new PlanLists(this.context, () => this.state === "synced");
     this.history = new History(this.context);
-    this.catchUp = new CatchUp(this.context, this.history, this.plans);
+    this.catchUp = new CatchUp(this.context, this.history, this.planLists);
     this.serverClock = new ServerClock(clock, db);
   }
 
@@ -148,6 +150,7 @@ export class SyncEngine {
   /** What the service answered about a chat, outside the socket. */
   storeChat(view: ConversationView) {
     applyAnsweredView(this.context.db, view, this.account);
+    this.planLists.loadMissing();
   }
 
   /** False when the service has nothing older. */
@@ -236,11 +239,7 @@ export class SyncEngine {
   }
 
   loadPlans(conversationId: string): Promise<void> {
-    return this.plans.loadPlans(conversationId);
-  }
-
-  completePlans(conversationId: string): Promise<void> {
-    return this.plans.completePlans(conversationId);
+    return this.planLists.load(conversationId);
   }
 
   // Calls are asked for at once or not at all: nobody wants to ring an hour later.

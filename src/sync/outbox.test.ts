@@ -58,7 +58,6 @@ function newOutbox(more: Partial<OutboxDependencies> = {}) {
     ...{
       appActive: () => true,
       isCatchingUp: () => false,
-      maySavePlans: () => true,
       awaitsPicture: () => false,
     },
     serverNow: () => clock.now(),

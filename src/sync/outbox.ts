@@ -11,22 +11,20 @@ import type { ClientFrame } from "../model/clientFrames";
 import { isEncryptedContent } from "../model/keys";
 import type { MessageView } from "../model/views";
 import { waitingEdits } from "./applyEdits";
-import { PLAN_OPS } from "./applyPlans";
 import type { Clock, Timer } from "./clock";
 import type { Log, SyncDependencies, SyncTransport } from "./dependencies";
 import { isSendOf } from "./enqueueSend";
-import { arePlansOutdated } from "./lost/outdatedPlans";
 import { assertInTime, assertMayLeave, isSuperseded } from "./outboxChecks";
 import { nextRow, targetFirst, waitAfter } from "./outboxOrder";
-import { isPlanSave, settleOwnEdit, undoOwnEdit, withLatestPlan } from "./ownPlanEdits";
+import { undoPlanSave, withLatestPlan } from "./ownPlanEdits";
+import { chatsMissingPlanLists } from "./planLists";
+import { isPlanSave, PLAN_OPS } from "./planRecords";
 import { msOr, msOrNull } from "./times";
 import { undoRefused } from "./undoRefused";
 
 const SOCKET_ATTEMPTS = 3;
 /** On a full disk not even a failed attempt can be noted. */
 const AFTER_FAILURE_MS = 30_000;
-/** So long a save waits at most for what others have made of its plan. */
-const PLAN_WAIT_MS = 30_000;
 /** What is written after a link waits that long for its picture, then the link goes without. */
 const PICTURE_WAIT_MS = 5000;
 
@@ -51,8 +49,6 @@ export interface OutboxDependencies extends Pick<SyncDependencies, "restSend" | 
   onPlanRejected(conversationId: string): void;
   /** The service hasn't yet told this connection all that was missed. */
   isCatchingUp(): boolean;
-  /** False while it isn't known what others have made of a chat's plans. */
-  maySavePlans(conversationId: string): boolean;
   /** What the operation had changed here was undone. */
   onRefused(row: OutboxRow): void;
   /** All that could go has gone, for now. */
@@ -86,16 +82,12 @@ export class Outbox {
     }
   }
 
-  /**
-   * What failed for want of a connection or of keys has no reason to wait once they are there. A save that was held on an
-   * earlier connection is held anew if its plan is still not known: its time may have passed without one.
-   */
+  /** What failed for want of a connection or of keys has no reason to wait once they are there. */
   retryNow(): Promise<void> {
-    const hasWaited = or(gt(outbox.attempts, 0), oneOf(outbox.op, PLAN_OPS));
     this.dependencies.db
       .update(outbox)
       .set({ nextAttemptAt: 0 })
-      .where(and(hasWaited, gt(outbox.nextAttemptAt, 0)))
+      .where(and(gt(outbox.attempts, 0), gt(outbox.nextAttemptAt, 0)))
       .run();
     return this.drain();
   }
@@ -113,16 +105,6 @@ export class Outbox {
       if (mayGo) await road.deliver({ ...row, attempts: Math.max(row.attempts, SOCKET_ATTEMPTS) });
       if (row.id === message.id || (mayGo && road.isQueued(row))) return;
     }
-  }
-
-  /** Now the chat's plans are known again. */
-  releasePlans(conversationId: string) {
-    this.dependencies.db
-      .update(outbox)
-      .set({ nextAttemptAt: 0 })
-      .where(and(eq(outbox.conversationId, conversationId), oneOf(outbox.op, PLAN_OPS)))
-      .run();
-    void this.drain();
   }
 
   hasWaiting(): boolean {
@@ -195,7 +177,7 @@ class Road {
 
   /** False when nothing more can go for now. */
   async deliver(row: OutboxRow): Promise<boolean> {
-    const { db, clock, transport, restSend, seal, meId, serverNow, onSending, maySavePlans, isCatchingUp } =
+    const { db, clock, transport, restSend, seal, meId, serverNow, onSending, isCatchingUp } =
       this.dependencies;
     const overRest = row.op === "message.send" && (row.attempts >= SOCKET_ATTEMPTS || this.isAway);
     if (!overRest && transport.state !== "open") return false;
@@ -209,13 +191,10 @@ class Road {
     if (this.isAway && waitingEdits(db, String(row.payload.id)).length > 0) {
       return this.postpone(row, new Error("Its correction has to go with it"));
     }
-    if (row.nextAttemptAt === 0) {
-      if (awaitsPicture) return this.hold(row, PICTURE_WAIT_MS);
-      if (isPlanSave(row.op) && !maySavePlans(row.conversationId)) return this.hold(row, PLAN_WAIT_MS);
-    }
+    if (awaitsPicture && row.nextAttemptAt === 0) return this.hold(row, PICTURE_WAIT_MS);
     if (isSuperseded(db, row)) return this.drop(row);
     // A service that went back refuses it for want of its plan, which goes there again once its list has come.
-    const mayLackPlan = isPlanSave(row.op) && arePlansOutdated(db, row.conversationId);
+    const mayLackPlan = isPlanSave(row.op) && chatsMissingPlanLists(db).includes(row.conversationId);
     try {
       assertInTime(db, row, serverNow());
       if (row.op === "message.send") onSending(String(row.payload.id));
@@ -235,15 +214,11 @@ class Road {
       db.transaction((tx) => {
         if (row.op === "message.send") this.takeSent(tx, row, answer);
         tx.delete(outbox).where(eq(outbox.id, row.id)).run();
-        if (isPlanSave(row.op)) settleOwnEdit(tx, row.op, String(row.payload.id));
       });
       return true;
     } catch (error) {
       if (this.isStopped) return false;
-      const isRefused = isFinal(error, overRest);
-      if (isRefused && !mayLackPlan) return this.giveUp(row, error);
-      if (isRefused) this.dependencies.onPlanRejected(row.conversationId);
-      return this.postpone(row, error);
+      return isFinal(error, overRest) && !mayLackPlan ? this.giveUp(row, error) : this.postpone(row, error);
     }
   }
 
@@ -267,7 +242,7 @@ class Road {
     log("outbox op failed permanently", { op: row.op, code: codeOf(error), message: errorText(error) });
     const isUndone = db.transaction((tx) => {
       const { changes } = tx.delete(outbox).where(eq(outbox.id, row.id)).run();
-      if (isPlanSave(row.op)) undoOwnEdit(tx, row.op, String(row.payload.id));
+      if (isPlanSave(row.op)) undoPlanSave(tx, row.op, row);
       // Taken back meanwhile, it has nothing to undo any more.
       return changes > 0 && undoRefused(tx, row, meId, isForbidden(error));
     });

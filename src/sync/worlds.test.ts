@@ -3,6 +3,7 @@ import { join } from "node:path";
 import { promisify } from "node:util";
 import { afterAll, expect, test } from "vitest";
 import { setApiUrl } from "../foundation/serverAddress";
+import type { ClientFrame } from "../model/clientFrames";
 import { uuidv7 } from "../model/ids";
 import type { SyncDependencies } from "./dependencies";
 import { FastClock } from "./testing/worlds/overSockets/FastClock";
@@ -50,6 +51,12 @@ test.each<[string, (dependencies: SyncDependencies) => Partial<SyncDependencies>
     "a chat's plans come without expenses",
     ({ fetchPlans }) => ({
       fetchPlans: async (chat) => ({ ...(await fetchPlans(chat)), expenses: [] }),
+    }),
+  ],
+  [
+    "a change to a plan takes back what others have just changed in it",
+    ({ seal }) => ({
+      seal: async (frame) => ({ ...((await seal?.(frame)) ?? frame), changes: undefined }) as ClientFrame,
     }),
   ],
 ])("worlds show it when %s", { timeout: 5 * MINUTE_MS }, async (_, change) => {

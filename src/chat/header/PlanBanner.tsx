@@ -1,6 +1,5 @@
 import { Image } from "expo-image";
 import { router } from "expo-router";
-import { useEffect } from "react";
 import { StyleSheet, View } from "react-native";
 import { useDbQuery } from "../../db/liveQuery";
 import { t } from "../../foundation/i18n";
@@ -8,7 +7,7 @@ import { formatMoney } from "../../plans/amounts";
 import { bannerPlan, type PlanTotals, planTotals } from "../../plans/planQueries";
 import { planWhen } from "../../plans/planTime";
 import { titleWithEmoji } from "../../plans/planWords";
-import { maybeEngine } from "../../sync/engineInUse";
+import { useArePlansKnown } from "../../plans/useArePlansKnown";
 import { coverFor } from "../../ui/art";
 import { PressableScale } from "../../ui/PressableScale";
 import { ThemedText } from "../../ui/Text";
@@ -22,6 +21,7 @@ export function PlanBanner() {
   const theme = useTheme();
   const { id: conversationId, meId } = useChatControls();
   const today = useToday();
+  const isKnown = useArePlansKnown(conversationId);
   const shown = useDbQuery(
     (db) => {
       const plan = bannerPlan(db, conversationId, today);
@@ -30,10 +30,6 @@ export function PlanBanner() {
     [conversationId, today, meId],
     ["plans", "plan_expenses", "plan_items"],
   );
-  const isShown = shown !== null;
-  useEffect(() => {
-    if (isShown) void maybeEngine()?.completePlans(conversationId);
-  }, [isShown, conversationId]);
 
   if (!shown) return null;
   const { plan, totals } = shown;
@@ -61,7 +57,7 @@ export function PlanBanner() {
             </ThemedText>
           </ThemedText>
           <ThemedText type="small" secondary numberOfLines={1}>
-            {stateOf(totals, plan.currency)}
+            {isKnown ? stateOf(totals, plan.currency) : t("Loading…")}
           </ThemedText>
         </View>
       </PressableScale>

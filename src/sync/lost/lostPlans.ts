@@ -1,27 +1,29 @@
-import { eq } from "drizzle-orm";
+import { and, desc, eq, isNotNull, lte, ne } from "drizzle-orm";
 import { chatRights } from "../../db/chatRights";
 import { getConversation } from "../../db/conversationQueries";
 import type { AppDatabase } from "../../db/handle";
+import { conversations, messages } from "../../db/schema/chats";
 import { planExpenses, planItems, plans } from "../../db/schema/places";
 import { allows } from "../../model/conversations";
 import type { PlansResponse } from "../../model/plans";
 import type { SyncAccount } from "../account";
-import {
-  beforeAll,
-  ownEdits,
-  type PlanRow,
-  type PlanSave,
-  saveAgain,
-  storedRow,
-  type TABLES,
-} from "../ownPlanEdits";
+import type { SyncDependencies } from "../dependencies";
+import { beforeAll, ownEdits, saveAgain, storedRow } from "../ownPlanEdits";
 import { payAgain } from "../planCurrencies";
+import type { PlanRow, PlanSave, TABLES } from "../planRecords";
 import { msOr } from "../times";
 
 type PlanTable = (typeof TABLES)[PlanSave];
 
 /** No service should go back further. */
 export const FURTHEST_BACK_MS = 30 * 24 * 60 * 60 * 1000;
+
+/** What was known of a chat when its events stopped telling all. */
+export interface KnownThen {
+  /** When the newest expense or item was made. */
+  newestEntryAt: number;
+  message?: { id: string; seq: number; at: number };
+}
 
 /**
  * For a chat that starts afresh, since the service may have gone back to an older state. What this person has entered in
@@ -69,20 +71,47 @@ export function keepLostPlans(
   });
 }
 
-/** When the newest expense or item of a chat was made, of those that came from the service. */
-export function newestTold(db: AppDatabase, conversationId: string): number {
-  const waiting = ownEdits(db);
+/** Call it before the chat's cursor moves. */
+export function knownPlans(db: AppDatabase, conversationId: string): KnownThen {
+  const own = ownEdits(db);
   const entries = [planExpenses, planItems].flatMap((table) => {
     const { id, createdAt } = table;
     return db.select({ id, createdAt }).from(table).where(eq(table.conversationId, conversationId)).all();
   });
-  return Math.max(0, ...entries.filter(({ id }) => !waiting.has(id)).map(({ createdAt }) => createdAt));
+  const told = entries.filter(({ id }) => !own.has(id)).map(({ createdAt }) => createdAt);
+  return { newestEntryAt: Math.max(0, ...told), message: newestMessage(db, conversationId) };
 }
 
-/** Later ones may be what others have just told it again. They say nothing of what is older. */
-export function newestKept({ expenses, items }: PlansResponse, knownUntil: number): number {
+/** How new the newest of that is which the service still has. Whatever is older and missing there was deleted. */
+export async function newestKeptAt(
+  conversationId: string,
+  { newestEntryAt, message }: KnownThen,
+  { expenses, items }: PlansResponse,
+  fetchHistory: SyncDependencies["fetchHistory"],
+): Promise<number> {
+  // Later entries may be what others have just told it again. They say nothing of what is older.
   const times = [...expenses, ...items].map(({ createdAt }) => msOr(createdAt));
-  return Math.max(0, ...times.filter((at) => at <= knownUntil));
+  const entryAt = Math.max(0, ...times.filter((at) => at <= newestEntryAt));
+  if (!message) return entryAt;
+  const page = await fetchHistory(conversationId, message.seq + 1, 1);
+  // Sent again after it was lost, it has another time.
+  const isKept = page.messages.some(
+    ({ id, createdAt }) => id === message.id && msOr(createdAt) === message.at,
+  );
+  return isKept ? Math.max(entryAt, message.at) : entryAt;
+}
+
+function newestMessage(db: AppDatabase, conversationId: string): KnownThen["message"] {
+  const { id, seq, serverTs, kind } = messages;
+  const isTold = and(isNotNull(serverTs), ne(kind, "system"), lte(seq, conversations.cursorSeq));
+  const newest = db
+    .select({ id, seq, at: serverTs })
+    .from(messages)
+    .innerJoin(conversations, eq(conversations.id, messages.conversationId))
+    .where(and(eq(messages.conversationId, conversationId), isTold))
+    .orderBy(desc(seq))
+    .get();
+  return newest as KnownThen["message"];
 }
 
 /** All who follow a channel know its plans, and the service would take them from none. */

@@ -6,8 +6,9 @@ import type { ConversationView } from "../../model/views";
 import type { SyncAccount } from "../account";
 import { lowerMarks } from "../applyConversations";
 import { writeNotice } from "../notices";
+import { missPlanList } from "../planLists";
+import { knownPlans } from "./lostPlans";
 import { missBefore, noteMissed } from "./missedHistory";
-import { noteOutdatedPlans } from "./outdatedPlans";
 import { sendAgain } from "./sendAgain";
 
 /**
@@ -30,7 +31,7 @@ export function startAfresh(
     if (view && wentBack) takeBack(tx, view, account);
     noteMissed(tx, conversationId);
     if (view && wentBack) missChanged(tx, view, account);
-    noteOutdatedPlans(tx, conversationId, wentBack);
+    missPlanList(tx, conversationId, knownPlans(tx, conversationId));
     tx.update(conversations)
       .set({ cursorSeq: sql`${conversations.lastSeq}`, oldestSeq: null, historyComplete: false })
       .where(eq(conversations.id, conversationId))

@@ -77,7 +77,6 @@ export class Fate {
       case "service drops old events": {
         const chat = chance.pick(this.world.chatsOf(phone));
         host.controls.resync(chat);
-        this.world.people.forgetOverwritten();
         return chat;
       }
       case "everybody leaves":

@@ -2,7 +2,6 @@ import { getConversation } from "../../../db/conversationQueries";
 import { isDiskFull } from "../../../db/DatabaseError";
 import { getMessage, listMessages, listPins, type MessageEntry } from "../../../db/messageQueries";
 import { uuidv7 } from "../../../model/ids";
-import { editOf } from "../../ownPlanEdits";
 import type { OutgoingMessage } from "../../sending";
 import type { App } from "./App";
 import { CHAT_OPERATIONS, type ChatOperation, chatRequest } from "./chatRequests";
@@ -59,10 +58,19 @@ export class People {
     const chat = chance.pick(this.world.chatsOf(phone));
     if (getConversation(app.db, chat)?.left !== false) return; // nobody writes there any more
     const operation = chance.pickWeighted(OPERATIONS);
+    const done = this.do(operation, phone, app, chat);
+    if (!done || !operation.startsWith("save ")) return;
+    // Somebody else is just changing the same.
+    const other = chance.pick(phones);
+    if (other.app && other !== phone) this.do(operation, other, other.app, chat, done.split(" ")[0]);
+  }
+
+  private do(operation: Operation, phone: Phone, app: App, chat: string, savedId?: string) {
     const entry = this.choose(operation, phone, app, chat);
     try {
-      const done = this.perform(operation, phone, app, chat, entry);
+      const done = this.perform(operation, phone, app, chat, entry, savedId);
       if (done) this.world.note(operation, `${phone.name}: ${operation} ${done}`);
+      return done;
     } catch (error) {
       if (phone.app === app && !isDiskFull(error)) throw error; // else it died of this
       if (entry) this.doubt(entry.message.id);
@@ -86,15 +94,6 @@ export class People {
   /** What was written in it goes with it, also when somebody else brings it back. On a full disk it stays. */
   forgetPlan(id: string) {
     for (const [key, deed] of this.planEntries) if (key.startsWith(`${id} `)) deed.phone = null;
-  }
-
-  /** A save on its way overwrites what its phone hasn't heard of. Once those events are gone, it never will. */
-  forgetOverwritten() {
-    for (const [key, deed] of this.planEntries) {
-      const id = key.split(" ")[0]!;
-      const others = this.world.phones.filter((phone) => phone !== deed.phone);
-      if (others.some(({ app }) => app && editOf(app.db, id)?.sent.length)) deed.phone = null;
-    }
   }
 
   takeRefusal(messageId: string) {
@@ -126,6 +125,7 @@ export class People {
     app: App,
     chat: string,
     entry: MessageEntry | null,
+    savedId?: string,
   ): string | undefined {
     const { engine, db } = app;
     if (isOfChat(operation)) {
@@ -135,7 +135,7 @@ export class People {
       void app.change(route, body);
       return `${route} ${JSON.stringify(body)}`;
     }
-    if (isOfPlans(operation)) return changePlans(operation, phone, app, chat, this.world);
+    if (isOfPlans(operation)) return changePlans(operation, phone, app, chat, this.world, savedId);
     switch (operation) {
       case "send":
         return this.write(phone, app, chat);
