@@ -3,7 +3,7 @@ import type { PictureInPictureParams } from "expo-pip";
 import { AppState, DeviceEventEmitter, Platform } from "react-native";
 import type { SmallWindow } from "./smallWindowContract";
 
-/** expo-pip, as the Android project has it (`scripts/mendSmallWindow.cjs`). */
+/** expo-pip, as the Android project has it (`scripts/libraryMends.cjs`). */
 interface WindowModule {
   isInPipMode(): boolean;
   setPictureInPictureParams(params: PictureInPictureParams): void;
