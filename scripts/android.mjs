@@ -24,7 +24,8 @@ try {
   const { ensureAndroidProject } = await import("./androidProject.mjs");
   await ensureAndroidProject();
   const build = ["node_modules/expo/bin/cli", "run:android", ...process.argv.slice(2)];
-  await run(projectNode(), build, { env: { ANDROID_HOME: sdk } });
+  // It may ask something, as when another program has its port.
+  await run(projectNode(), build, { stdin: "inherit", env: { ANDROID_HOME: sdk } });
 } catch (error) {
   console.error(error.message);
   process.exitCode = 1;
@@ -48,14 +49,19 @@ function missingInSdk() {
   }
   if (existsSync(join(sdk, "licenses", "android-sdk-license"))) return [];
   const manager = join(sdk, "cmdline-tools/latest/bin/sdkmanager");
-  return [`Your yes to the SDK's licences:\n  ${existsSync(manager) ? manager : "sdkmanager"} --licenses`];
+  return [
+    `Your yes to the SDK's licences:\n  ${manager} --licenses\nIf that isn't there, tick "Android SDK Command-line Tools" in Android Studio: Settings, Android SDK, SDK Tools.`,
+  ];
 }
 
 function missingJava() {
-  const java = process.env.JAVA_HOME ? join(process.env.JAVA_HOME, "bin/java") : "java";
-  const { stderr = "" } = spawnSync(java, ["-version"], { encoding: "utf8" });
-  const version = /version "(\d+)/.exec(stderr ?? "")?.[1];
+  // Some machines have only what runs Java, and not what builds it.
+  const compiler = process.env.JAVA_HOME ? join(process.env.JAVA_HOME, "bin/javac") : "javac";
+  const { stdout } = spawnSync(compiler, ["-version"], { encoding: "utf8" });
+  const version = /javac (\d+)/.exec(stdout)?.[1];
   if (Number(version) === JAVA) return [];
-  const found = version ? `, and ${java} is Java ${version}` : "";
-  return [`Java ${JAVA}${found}. Install it, and set JAVA_HOME to its folder:\n  ${INSTALL.java}`];
+  const found = version ? `, and ${compiler} is of Java ${version}` : "";
+  return [
+    `Java ${JAVA} with its compiler${found}. Install it, and set JAVA_HOME to its folder:\n  ${INSTALL.java}`,
+  ];
 }

@@ -44,7 +44,11 @@ export function projectNode() {
 }
 
 /** Resolves when the command ends well; in quiet mode only a failure tells its output, or the last lines of it. */
-export function run(command, args, { quiet = false, lines = 30, cwd = root, env = {}, onSpawn } = {}) {
+export function run(
+  command,
+  args,
+  { quiet = false, lines = 30, stdin = "ignore", cwd = root, env = {}, onSpawn } = {},
+) {
   return new Promise((resolve, reject) => {
     const child = spawn(command, args, {
       cwd,
@@ -53,7 +57,7 @@ export function run(command, args, { quiet = false, lines = 30, cwd = root, env 
         PATH: join(root, "node_modules", ".bin") + delimiter + process.env.PATH,
         ...env,
       },
-      stdio: ["ignore", quiet ? "pipe" : "inherit", quiet ? "pipe" : "inherit"],
+      stdio: [stdin, quiet ? "pipe" : "inherit", quiet ? "pipe" : "inherit"],
     });
     onSpawn?.(child);
     let output = "";
