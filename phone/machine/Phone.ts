@@ -21,6 +21,8 @@ export class Phone {
   readonly barStyles = { status: "", navigation: "" };
   /** The addresses that the app has handed to others. */
   readonly openedElsewhere: string[] = [];
+  /** Many tablets have no part for them. */
+  hasCalls = true;
   /** Its screen doesn't go dark while the app is in front. */
   isKeptAwake = false;
   /** The app's own on the home screen; null is the usual one. */

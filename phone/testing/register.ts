@@ -10,7 +10,7 @@ export async function register(person: Person, server: string) {
   await person.write("Display name", person.name);
   await person.write("Password", "password");
   await person.press("Create account");
-  await person.answer("phone calls", false);
+  if (person.phone.hasCalls) await person.answer("phone calls", false);
   if (!person.phone.permissions.has("notifications")) await person.answer("notifications", true);
   await createKeys(person);
 }

@@ -1,3 +1,4 @@
+import { getPlatformFeaturesAsync } from "expo-device";
 // biome-ignore lint/correctness/useReactNativePlatformComponents: pages and tests have files of their own
 import { NativeModules, PermissionsAndroid, Platform } from "react-native";
 import RNCallKeep, { CONSTANTS } from "react-native-callkeep";
@@ -28,6 +29,12 @@ const ANDROID_11 = 30;
 export const callScreen: CallScreen | null =
   Platform.OS === "android" && Number(Platform.Version) >= ANDROID_11
     ? {
+        async exists() {
+          const features = await getPlatformFeaturesAsync();
+          const names = ["telecom", "connectionservice"]; // the latter up to Android 12
+          return names.some((name) => features.includes(`android.software.${name}`));
+        },
+
         async isReady() {
           for (const permission of NEEDED) if (!(await PermissionsAndroid.check(permission))) return false;
           return RNCallKeep.checkPhoneAccountEnabled();

@@ -10,6 +10,8 @@ export interface CallScreenEvents {
 export type EndReason = "remote" | "unanswered" | "answeredElsewhere" | "declinedElsewhere" | "failed";
 
 export interface CallScreen {
+  /** Many tablets have no part for calls, and Android ends an app that registers for them there. */
+  exists(): Promise<boolean>;
   /** Whether the app may use it, without asking anybody. */
   isReady(): Promise<boolean>;
   /** Asks the person for what it needs. Answers whether that was granted. */

@@ -23,7 +23,8 @@ beforeEach(async () => {
     (...values: unknown[]) =>
       void done.push([name, ...values].join(" "));
   const screen = {
-    ...{ isReady: async () => isAllowed, askPermissions: async () => true, register() {}, openSettings() {} },
+    ...{ exists: async () => true, isReady: async () => isAllowed, askPermissions: async () => true },
+    ...{ register() {}, openSettings() {} },
     ...{ showIncoming: note("show"), answer: note("answer"), setActive: note("active") },
     ...{ unmute: note("unmute"), end: note("end"), reportEnd: note("over"), bringToFront() {} },
   } satisfies CallScreen;

@@ -32,6 +32,8 @@ interface NativeRing {
 /** What the app knows of the phone's own call screen. Without one it is never available, and nothing happens. */
 export class NativeCalls implements CallScreenEvents {
   available = false;
+  /** Nobody is asked for a screen that isn't there. */
+  exists = false;
   private checking: Promise<boolean> | null = null;
   private isKnown = false;
   /** By the ring's id in small letters. They stay: a late push must not ring again for a call that is over. */
@@ -43,10 +45,10 @@ export class NativeCalls implements CallScreenEvents {
     private readonly appName: string,
     private readonly actions: NativeCallActions,
     private readonly now = Date.now,
-  ) {}
-
-  get exists(): boolean {
-    return this.screen !== null;
+  ) {
+    void screen?.exists().then((exists) => {
+      this.exists = exists;
+    });
   }
 
   subscribe(listener: () => void): () => void {

@@ -9,7 +9,7 @@ import { nativeCalls } from "./nativeCallsInUse";
 const phone = vi.hoisted(() => ({ events: null as CallScreenEvents | null }));
 vi.mock("../../platform/callScreen", () => ({
   callScreen: {
-    isReady: async () => true,
+    ...{ exists: async () => true, isReady: async () => true },
     register: (events) => void Object.assign(phone, { events }),
     ...{ showIncoming() {}, bringToFront() {}, setActive() {}, reportEnd() {} },
   } satisfies Partial<CallScreen>,
