@@ -1,5 +1,10 @@
-// Times are milliseconds since 1970, as in the app; records that are only passed on are kept as JSON.
-export const SCHEMA = `
+/**
+ * A database remembers in `user_version` how many of these it has received. Those on people's machines stopped at any of
+ * them: add, never change. Times are milliseconds since 1970, as in the app; records that are only passed on are JSON.
+ */
+export const SCHEMA_STEPS = [
+  // Also runs on databases from before the steps were counted.
+  `
 create table if not exists users (
   id text primary key, username text not null unique, password text not null, profile text not null,
   settings text not null, is_admin integer not null, created_at integer not null, seen_at integer, deleted_at integer
@@ -207,4 +212,5 @@ create table if not exists pushes (
 create index if not exists pushes_at on pushes (at);
 
 create table if not exists reports (id integer primary key, kind text not null, user_id text, at integer not null, report text not null) strict;
-`;
+`,
+];

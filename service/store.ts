@@ -2,7 +2,7 @@ import { mkdirSync } from "node:fs";
 import { join } from "node:path";
 import { DatabaseSync, type SQLInputValue, type StatementSync } from "node:sqlite";
 import { type Files, FolderFiles, MemoryFiles } from "./media/files";
-import { SCHEMA } from "./schema";
+import { SCHEMA_STEPS } from "./schema";
 
 type Value = SQLInputValue | boolean | undefined;
 
@@ -18,7 +18,7 @@ export class Store {
     this.files = folder ? new FolderFiles(join(folder, "blobs")) : new MemoryFiles();
     this.database = new DatabaseSync(folder ? join(folder, "service.db") : ":memory:");
     this.database.exec("pragma journal_mode = wal; pragma synchronous = normal; pragma foreign_keys = on");
-    this.database.exec(SCHEMA);
+    this.bringUpToDate(folder);
   }
 
   first<Row>(sql: string, ...values: Value[]): Row | undefined {
@@ -95,6 +95,18 @@ export class Store {
   close() {
     this.statements.clear();
     this.database.close();
+  }
+
+  private bringUpToDate(folder: string | null) {
+    const { user_version: version } = this.first<{ user_version: number }>("pragma user_version")!;
+    if (version > SCHEMA_STEPS.length) {
+      throw new Error(
+        `The data in ${folder} is from a newer version of Tolvex. Start that one, or choose another folder: DATA_DIR=…`,
+      );
+    }
+    for (let done = version; done < SCHEMA_STEPS.length; done++) {
+      this.transaction(() => this.database.exec(`${SCHEMA_STEPS[done]}; pragma user_version = ${done + 1}`));
+    }
   }
 
   private hasCopy() {

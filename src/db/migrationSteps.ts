@@ -8,7 +8,10 @@ type MigrationStep = {
   canWait?: boolean;
 };
 
-/** In the order in which they run. Files on people's phones stopped at any of them: add, never change. */
+/**
+ * In the order in which they run. Files on people's phones stopped at any of them: add, never change. Nor may one take
+ * away a column: a page from before the update, in another tab, still writes it.
+ */
 export const MIGRATION_STEPS: MigrationStep[] = [
   {
     when: 1790096377359,
@@ -622,8 +625,6 @@ FROM live_keys JOIN live_shares USING (user_id, conversation_id)
 WHERE signing_secret IS NOT NULL ORDER BY created_at
 --> statement-breakpoint
 DELETE FROM live_keys WHERE signing_secret IS NOT NULL
---> statement-breakpoint
-ALTER TABLE live_keys DROP COLUMN signing_secret
 --> statement-breakpoint
 INSERT OR REPLACE INTO own_shares (conversation_id, user_id, device_id, until, is_settled, started_at, is_plain)
 SELECT conversation_id, user_id, device_id, expires_at, 1, started_at, 1

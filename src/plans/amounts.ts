@@ -35,7 +35,7 @@ const CURRENCY_BY_REGION: Record<string, string> = {
 
 /**
  * By ISO 4217; all others have two. Systems disagree, and change their minds with an update: a stored amount would be
- * worth a hundred times as much on one phone as on another.
+ * worth a hundred times as much on one phone as on another. For the same reason, this list never changes.
  */
 const OTHER_DIGITS: Record<number, string> = {
   0: "BIF CLP DJF GNF ISK JPY KMF KRW PYG RWF UGX UYI VND VUV XAF XOF XPF",

@@ -6,7 +6,7 @@ import type { Clock } from "../../../clock";
 import type { Host } from "../Setting";
 
 export class SimulatedHost implements Host {
-  readonly store = new Store(null);
+  readonly store: Store;
   service!: Service;
   controls!: TestControls;
   isDown = true;
@@ -14,7 +14,9 @@ export class SimulatedHost implements Host {
   constructor(
     private readonly clock: Clock,
     private readonly pageSize: number,
+    dataDir: string | null,
   ) {
+    this.store = new Store(dataDir);
     setPasswordCost(2);
     this.start();
   }

@@ -10,10 +10,14 @@ const FIRST_DAY = Date.UTC(2026, 0, 1);
 const APART_MS = 2 * 60 * 60 * 1000;
 
 /** Everything at once and without waiting, and the same again for the same seed. */
-export function simulate(seed: number, chance: SeededRandom): Setting & { giveTimeBack(): void } {
+export function simulate(
+  seed: number,
+  chance: SeededRandom,
+  dataDir: string | null = null,
+): Setting & { giveTimeBack(): void } {
   setRandomBytes((count) => chance.bytes(count));
   const clock = new SimulatedClock(FIRST_DAY + seed * APART_MS, chance);
-  const host = new SimulatedHost(clock, chance.pick([3, 20, 200]));
+  const host = new SimulatedHost(clock, chance.pick([3, 20, 200]), dataDir);
   const network = new SimulatedNetwork(clock, host, chance);
   const giveClockBack = clock.takeOverMachine();
   const { fetch } = globalThis;
