@@ -38,6 +38,11 @@ test("a group's details offer everybody what they may do, until its owner leaves
   await press(cleo, "Join group");
   await press(cleo, "Hike, details");
   await offers(cleo, ["edit", "add", "leave"]);
+  await press(ana, "Invite via link or QR code");
+  await press(ana, "Reset link");
+  await confirm(ana, "Reset link");
+  await ana.getByText(invitation).waitFor({ state: "detached" });
+  await ana.keyboard.press("Escape");
 
   await choose(ana, "Cleo", "Make admin");
   await offers(cleo, ["edit", "add", "decide", "leave"]);

@@ -35,6 +35,8 @@ test("a message to a list reaches everybody in their own chat, and so does the a
   await ana.getByLabel("Message to the list").fill("Dinner on Sunday?");
   await press(ana, "Back");
   await row(ana, "Family").click(); // what was written is still there
+  app.controls!.rule({ match: "POST /conversations/direct", times: 2, outcome: { fail: "internal" } });
+  await press(ana, "Send to the list"); // reaches nobody, and the words stay
   await press(ana, "Send to the list");
   await ana.getByText("Sent to 2 chats", { exact: true }).waitFor();
 

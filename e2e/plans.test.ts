@@ -1,5 +1,6 @@
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { hold } from "./testing/hold";
 import { confirm, press, row, startGroup } from "./testing/pages";
 import { startApp } from "./testing/startApp";
 
@@ -25,7 +26,7 @@ test("three people share a weekend's costs, one of them offline for half of it",
   await name.waitFor({ state: "detached" });
   await press(ana, "New plan"); // as it was left
   await press(ana, "Create plan");
-  await addExpense(ana, "90", "Dinner");
+  await addExpense(ana, "90", "Dinner", () => addReceipt(ana));
   await addExpense(ana, "5", "Mistake");
   for (const page of [ben, cleo]) {
     await row(page, "Lisbon crew").click();
@@ -69,6 +70,7 @@ test("three people share a weekend's costs, one of them offline for half of it",
   await press(ana, "Record");
   await cleo.getByText("Everyone is even.").waitFor();
   await press(cleo, "Record");
+  await cleo.getByText("Record this payment?").waitFor({ state: "detached" });
   for (const page of people) await page.getByText("Everyone is even.").waitFor();
   expect(await ben.getByRole("tab", { name: "Expenses 4" }).count()).toBe(1);
 });
@@ -123,6 +125,18 @@ async function addExpense(
   const save = page.getByRole("button", { name: "Add expense" }).last();
   await save.dblclick(); // saves it once
   await field.waitFor({ state: "detached" });
+}
+
+/** Nothing is saved without it while it is on its way. */
+async function addReceipt(page: Page) {
+  const upload = await hold(page, "media");
+  const choosing = page.waitForEvent("filechooser");
+  await press(page, "From photos");
+  const buffer = await page.screenshot({ type: "jpeg" });
+  await (await choosing).setFiles([{ name: "bill.jpg", mimeType: "image/jpeg", buffer }]);
+  await upload.isAsked;
+  expect(await page.getByRole("button", { name: "Add expense" }).last().isDisabled()).toBe(true);
+  await upload.release();
 }
 
 function entry(page: Page, name: string) {

@@ -55,6 +55,12 @@ test("a received photo opens once, and nothing leads to it afterwards", () => {
   expect(viewOnceMessageFor(db, "photo")).toBeNull();
 });
 
+test("a photo for a group stays for those who haven't seen it yet", () => {
+  add("photo");
+  applyViewOnceOpened(db, opened("photo", BEN), ME);
+  expect(state("photo")?.file?.blobId).toBe("photo");
+});
+
 test.each<[string, Parameters<typeof addMessage>[3], number, string | null, boolean]>([
   ["unseen for too long", {}, 1000 + VIEW_ONCE_KEPT_MS, "Expired", true],
   ["not yet at the service's time", { serverTs: null }, 1000 + VIEW_ONCE_KEPT_MS, null, false],

@@ -5,7 +5,9 @@ import { api } from "../foundation/endpoints";
 import { applyBlocks, applyUsers } from "../sync/applyUsers";
 import { noteLostBlocks } from "../sync/lost/lostBlocks";
 import { snapshotFor } from "../sync/testing/records";
-import { repeatLostBlocks, setBlocked } from "./blocking";
+import { useAskStore } from "../ui/ask";
+import { useToastStore } from "../ui/toast";
+import { confirmBlock, repeatLostBlocks, setBlocked } from "./blocking";
 
 test("two people blocked in a row both stay blocked, however long the first answer takes", async () => {
   applyUsers(db, [snapshotFor("ben").me, snapshotFor("cleo").me]);
@@ -26,6 +28,15 @@ test("a login page that answers in the service's place blocks and unblocks nobod
   vi.spyOn(api.blocks, "block").mockResolvedValue({ message: "Log in first" } as never);
   await expect(setBlocked("cleo", true)).rejects.toThrow("did not answer");
   expect(listBlockedUsers(db).map(({ id }) => id)).toEqual(["ben"]);
+});
+
+test("nobody reads that somebody is blocked whom the service didn't block", async () => {
+  vi.spyOn(api.blocks, "block").mockRejectedValue(new Error("No network"));
+  const onDone = vi.fn();
+  const blocking = confirmBlock({ id: "ben", displayName: "Ben" }, onDone);
+  useAskStore.getState().asked[0].answer("do");
+  await blocking;
+  expect([onDone.mock.calls, useToastStore.getState().message]).toEqual([[], null]);
 });
 
 test("whom a service that went back has let in is blocked again, unless the person has let them in meanwhile", async () => {

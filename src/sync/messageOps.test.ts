@@ -413,6 +413,13 @@ test.each(["deleteMessage", "hideMessageLocally"] as const)(
   },
 );
 
+test("the person's other devices hear of what is deleted for them alone, and of a star", () => {
+  const [hidden, starred] = [addMessage(), addMessage({ seq: 8 })];
+  phone.engine.hideMessageLocally(hidden);
+  phone.engine.toggleStar(starred);
+  expect([hidden, starred].map((id) => messageNow(id).marksBackedUp)).toEqual([false, false]);
+});
+
 test("nothing counts as read before everything up to it has come", () => {
   addMessage({ senderId: "ben", seq: 7 });
   addMessage({ senderId: "ben", seq: 47 });

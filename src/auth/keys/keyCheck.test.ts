@@ -15,7 +15,9 @@ import {
 } from "../../crypto/session";
 import { db } from "../../db/connection";
 import { note, noted } from "../../db/notes";
+import { messages } from "../../db/schema/chats";
 import { kv } from "../../db/schema/queues";
+import { addMessage } from "../../db/testing/rows";
 import { ApiError } from "../../foundation/api";
 import { api } from "../../foundation/endpoints";
 import { uuidv7 } from "../../model/ids";
@@ -226,8 +228,10 @@ test("the phrase opens the account again after another device's backup took the 
   const account = published.get(phone)!;
   publish(account, OTHER);
   account.identityKey = toB64(OWN.identity.publicKey);
+  addMessage(db, "starred", 1, { starredAt: 1, marksBackedUp: true });
   await checkKeys();
   expect(identityIn(account.identity, OWN)).toEqual(OWN.identity.secretKey);
+  expect(db.select().from(messages).get()?.marksBackedUp).toBe(false); // all else goes there, too
 });
 
 test("what waited for the keys leaves with them, and never in the clear because the service shows others", async () => {
