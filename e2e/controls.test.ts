@@ -77,14 +77,24 @@ test.each([
   ["a group", () => startGroup(page, "Trip", "Person 3")],
 ])("%s stays open that was just made, however late the browser steps back", async (_, make) => {
   const path = () => new URL(page.url()).pathname;
-  await page.evaluate(() => {
+  const stepBack = await page.evaluateHandle(() => {
     const go = history.go.bind(history);
-    history.go = (steps) => void setTimeout(go, 400, steps);
+    let wanted = 0;
+    history.go = (steps = 0) => {
+      wanted += steps;
+    };
+    return async () => {
+      history.go = go;
+      if (wanted === 0) return;
+      const hasStepped = new Promise((done) => addEventListener("popstate", done, { once: true }));
+      go(wanted);
+      await hasStepped;
+    };
   });
   await make();
   await page.getByLabel("Message", { exact: true }).waitFor();
-  await page.waitForTimeout(600);
-  expect(path()).toMatch(/^\/chat\/(?!new)/);
+  await stepBack.evaluate((step) => step());
+  await expect.poll(path).toMatch(/^\/chat\/(?!new)/);
   await page.goBack();
   await expect.poll(path).toBe("/chats");
 });
