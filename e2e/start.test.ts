@@ -63,7 +63,7 @@ test("a start that the server breaks off goes on afterwards, and asks for little
   await page.getByText("Person 2").first().waitFor();
 });
 
-test("whoever comes back reads the chats while the rest of the app still loads", async () => {
+test("whoever comes back reads the chats while the rest of the app still loads, and can tap one already", async () => {
   let goOn = () => {};
   const pause = new Promise<void>((resolve) => {
     goOn = resolve;
@@ -73,10 +73,8 @@ test("whoever comes back reads the chats while the rest of the app still loads",
     await route.continue();
   });
   await page.goto(app.addressOf("ana"));
-  await page.getByText("Person 2").first().waitFor();
-  expect(await page.locator("[inert]").count()).toBe(1); // a tap would find no engine
-  goOn();
   await openFirstChat();
+  goOn();
   await page.getByLabel("Message", { exact: true }).waitFor();
 });
 

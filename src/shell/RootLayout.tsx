@@ -13,7 +13,7 @@ import { AskHost } from "../ui/AskHost";
 import { ConfettiHost } from "../ui/Confetti";
 import { Colors } from "../ui/colors";
 import { useFontsReady } from "../ui/fonts";
-import { BehindLayers, useLayer } from "../ui/layers";
+import { BehindLayers } from "../ui/layers";
 import { TopLayer } from "../ui/layout";
 import { NavigationBarStyle } from "../ui/systemBars";
 import { Toaster } from "../ui/Toaster";
@@ -22,6 +22,7 @@ import { watchForUpdates } from "../updates/updates";
 import { AppStack } from "./AppStack";
 import { keepPrivateDataOutOfBackups } from "./backups";
 import { bootStage } from "./boot";
+import { useEarlyTaps } from "./chatsFirst";
 import { DatabaseProblem } from "./DatabaseProblem";
 import { DesktopFrame } from "./DesktopFrame";
 import { navigationTheme } from "./navigationTheme";
@@ -66,7 +67,7 @@ interface AppProps {
 }
 
 function App({ isSignedIn, account }: AppProps) {
-  useLayer("starting", isSignedIn && !account);
+  useEarlyTaps(isSignedIn && !account);
   const scheme = useScheme();
   const theme = useMemo(() => navigationTheme(scheme, Colors[scheme]), [scheme]);
   return (

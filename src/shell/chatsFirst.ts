@@ -4,3 +4,5 @@ export function openChatsFirst(): Promise<void> | null {
 }
 
 export function noteChatsDrawn() {}
+
+export function useEarlyTaps(_isStarting: boolean) {}

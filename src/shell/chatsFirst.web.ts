@@ -1,3 +1,4 @@
+import { useLayoutEffect } from "react";
 import { mustWipe } from "../auth/accounts/dataOwner";
 import { useAuthStore } from "../auth/authStore";
 import { isRestoreDue } from "../auth/keys/keyMarkers";
@@ -42,6 +43,30 @@ export function noteChatsDrawn() {
     setTimeout(fetchChatPage, CHAT_PAGE_AFTER_MS);
   };
   requestAnimationFrame(() => whenIdle(goOn));
+}
+
+/** All ways to use the page begin with one of these. */
+const INPUTS = ["click", "contextmenu", "keydown", "mousedown", "pointerdown", "touchstart"];
+
+/** Chats that may be read before anything works for their account: the last tap counts as soon as it can. */
+export function useEarlyTaps(isStarting: boolean) {
+  useLayoutEffect(() => {
+    if (!isStarting) return;
+    let tapped: EventTarget | null = null;
+    const holdBack = (event: Event) => {
+      event.stopPropagation();
+      if (event.type !== "click") return;
+      event.preventDefault(); // a link would load the page anew
+      tapped = event.target;
+    };
+    const tapAgain = () =>
+      tapped?.dispatchEvent(new MouseEvent("click", { bubbles: true, cancelable: true }));
+    for (const input of INPUTS) window.addEventListener(input, holdBack, true);
+    return () => {
+      for (const input of INPUTS) window.removeEventListener(input, holdBack, true);
+      setTimeout(tapAgain); // once all that works for the account is there
+    };
+  }, [isStarting]);
 }
 
 /** On a slow line, the first chat would open to an empty page. */

@@ -29,8 +29,6 @@ import { useTheme } from "./theme";
  * again (`setWindowLayers`); when one without it comes, the open windows close.
  */
 const LAYERS = {
-  /** Unseen: stands before chats that may be read but not used yet. */
-  starting: { height: 0, inWindows: false },
   keys: { height: 85, inWindows: false },
   lock: { height: 90, inWindows: true },
   update: { height: 95, inWindows: true },
@@ -80,22 +78,20 @@ export function Layer({ name, label, style, children, ...motion }: LayerProps) {
   );
 }
 
-/** For a layer that draws nothing of its own. */
-export function useLayer(name: LayerName, isStanding = true) {
+function useLayer(name: LayerName) {
   useLayoutEffect(() => {
-    if (!isStanding) return;
     useLayers.setState(({ standing }) => ({ standing: [...standing, name] }));
     const release = backButton.hold();
     return () => {
       release();
       useLayers.setState(({ standing }) => ({ standing: withoutOne(standing, name) }));
     };
-  }, [name, isStanding]);
+  }, [name]);
 }
 
 /** Around the screens. */
 export function BehindLayers({ children }: { children: ReactNode }) {
-  const isCovered = useLayers(({ standing }) => standing.length > 0);
+  const isCovered = useAreScreensHidden();
   return (
     <InertView isInert={isCovered} style={styles.fill}>
       {children}
@@ -105,7 +101,7 @@ export function BehindLayers({ children }: { children: ReactNode }) {
 
 /** Whether they can't be seen for a layer. */
 export function useAreScreensHidden(): boolean {
-  return useLayers(({ standing }) => standing.some((name) => LAYERS[name].height > 0));
+  return useLayers(({ standing }) => standing.length > 0);
 }
 
 let WindowLayers: ComponentType<{ isAboveCall: boolean }> | null = null;
