@@ -71,7 +71,7 @@ export function ExpenseEditor({ plan, expenseId = "" }: ExpenseEditorProps) {
   const [before] = useState(() => paymentsBefore(db, plan.id, maybeEngine()?.serverNow()));
   const isDone = useRef(false);
 
-  const involved = useMemo(() => peopleIn(stored), [stored]);
+  const involved = useMemo(() => peopleIn(form, stored), [form, stored]);
   const people = usePlanPeople(plan.conversationId, involved, meId);
   const peopleIds = people.map(({ id }) => id);
   const order = splitOrder(stored, peopleIds);
@@ -206,9 +206,10 @@ function titleFor(isPayment: boolean, isStored: boolean): string {
   return isPayment ? t("New payment") : t("New expense");
 }
 
-/** Some may have left the chat since; they stay in it. */
-function peopleIn(expense: Expense | undefined): string[] {
-  return expense ? [expense.paidBy, ...expense.parts.map(({ userId }) => userId)] : [];
+/** Some may have left the chat since, or while it is typed; they stay in it. */
+function peopleIn({ payerId, recipientId, amountTexts }: ExpenseForm, expense?: Expense): string[] {
+  const named = [payerId, recipientId ?? payerId, ...Object.keys(amountTexts)];
+  return expense ? [...named, expense.paidBy, ...expense.parts.map(({ userId }) => userId)] : named;
 }
 
 const styles = StyleSheet.create({
