@@ -28,14 +28,14 @@ test("friends split a dinner and settle up", async () => {
   await ana.press("Add expense");
   await ana.write("Amount in USD", "30");
   await ana.press("Add expense");
-  await ana.see("owed $15.00");
+  await ana.see("you get $15.00");
   await ana.press("Checklist");
   await ana.write("Add to the list", "Sunscreen");
   await ana.press("Add");
 
   await ben.see("CURRENCY · FIXED ONCE MONEY IS SPENT");
   await ben.press("Save");
-  await ben.see("owe $15.00"); // the amount was meant in dollars
+  await ben.see("you owe $15.00"); // the amount was meant in dollars
   await ben.press("Checklist 1");
   await ben.press("Sunscreen");
   await ben.see("Done by you");

@@ -13,6 +13,7 @@ import { Fonts, Radius, Spacing, useTheme } from "../ui/theme";
 import { formatMoney } from "./amounts";
 import { categoryFor } from "./planChoices";
 import { type Expense, myEffect } from "./planQueries";
+import { balanceColor, balanceShort } from "./planWords";
 import { firstName } from "./usePlanPeople";
 
 /** Above the entries of one day. */
@@ -62,7 +63,8 @@ const Content = memo(function Content({ expense, currency, usersById, meId, onOp
     : expense.title || categoryFor(category).label;
   const payer = expense.paidBy === meId ? t("you") : nameOf(expense.paidBy);
   const amount = formatMoney(expense.amountMinor, currency);
-  const meaning = meaningFor(meId, expense, currency, theme);
+  // A payment says by itself what it means. It pays a debt, and "you owe" beside it would say the opposite.
+  const meaning = isPayment ? null : meaningFor(meId, expense, currency, theme);
   // Plain texts in one look each: a row has to be drawn within a frame while the list scrolls.
   const content = (
     <>
@@ -91,7 +93,9 @@ const Content = memo(function Content({ expense, currency, usersById, meId, onOp
       </View>
       <View style={styles.amounts}>
         <Text style={[styles.strong, styles.figures, { color: theme.text }]}>{amount}</Text>
-        <Text style={[styles.small, styles.figures, { color: meaning.color }]}>{meaning.text}</Text>
+        {meaning && (
+          <Text style={[styles.small, styles.figures, { color: meaning.color }]}>{meaning.text}</Text>
+        )}
       </View>
     </>
   );
@@ -129,11 +133,10 @@ function meaningFor(
   theme: Theme,
 ): { text: string; color: Color } {
   const effect = myEffect(expense, meId);
-  const value = formatMoney(Math.abs(effect), currency);
-  if (effect > 0) return { text: t("you get {value}", { value }), color: theme.success };
-  if (effect < 0) return { text: t("you owe {value}", { value }), color: theme.danger };
+  const color = balanceColor(effect, theme, theme.textTertiary);
+  if (effect !== 0) return { text: balanceShort(effect, currency), color };
   const isInvolved = expense.paidBy === meId || expense.parts.some(({ userId }) => userId === meId);
-  return { text: isInvolved ? t("your share") : t("not involved"), color: theme.textTertiary };
+  return { text: isInvolved ? t("your share") : t("not involved"), color };
 }
 
 const TILE = 40;

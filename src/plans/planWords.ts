@@ -14,9 +14,9 @@ export function balanceWords(balance: number, currency: string): string {
 
 /** For a narrow place that says already whose it is. */
 export function balanceShort(balance: number, currency: string): string {
-  const amount = formatMoney(Math.abs(balance), currency);
+  const value = formatMoney(Math.abs(balance), currency);
   if (balance === 0) return t("even");
-  return balance > 0 ? t("owed {amount}", { amount }) : t("owe {amount}", { amount });
+  return balance > 0 ? t("you get {value}", { value }) : t("you owe {value}", { value });
 }
 
 export function balanceColor(balance: number, theme: Theme, even: Color): Color {
