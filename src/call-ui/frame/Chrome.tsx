@@ -1,5 +1,4 @@
 import { LinearGradient } from "expo-linear-gradient";
-import { useIsFocused } from "expo-router/react-navigation";
 import { type ReactNode, useEffect, useState } from "react";
 import { type LayoutChangeEvent, StyleSheet, useWindowDimensions, View } from "react-native";
 import Animated, {
@@ -18,7 +17,7 @@ import { Icon } from "../../ui/Icon";
 import { PressableScale } from "../../ui/PressableScale";
 import { ThemedText } from "../../ui/Text";
 import { Durations, Spacing } from "../../ui/theme";
-import { keepToastsAbove } from "../../ui/toast";
+import { useToastsAbove } from "../../ui/useToastsAbove";
 import { type Bounds, type Size, selfViewBounds } from "../self-view/selfViewGeometry";
 import { Notice } from "./Notice";
 import { ON_PICTURE } from "./StatusLine";
@@ -77,9 +76,7 @@ export function Chrome({ backdrop, overlay, hidden = false, notice, onTouch, ...
         bottom: height,
       };
 
-  const isFocused = useIsFocused();
-  const footHeight = isSideways ? 0 : height - controlsBox.top;
-  useEffect(() => (isFocused ? keepToastsAbove(footHeight) : undefined), [isFocused, footHeight]);
+  useToastsAbove(isSideways ? 0 : height - controlsBox.top);
 
   const shown = useSharedValue(hidden ? 0 : 1);
   useEffect(() => {

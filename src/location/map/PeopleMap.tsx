@@ -23,6 +23,7 @@ import { MapView } from "../../platform/MapView";
 import { ask, tell } from "../../ui/ask";
 import { IconButton } from "../../ui/IconButton";
 import { askIfNeeded } from "../../ui/prompts";
+import { useToastsAbove } from "../../ui/useToastsAbove";
 import { CardShell, PANEL_WIDTH } from "../cards/CardShell";
 import { FriendCard } from "../cards/FriendCard";
 import { GroupCard } from "../cards/GroupCard";
@@ -150,6 +151,7 @@ export default function PeopleMap(props: PeopleMapProps) {
   const card = cardOf(selection, props, usersById, selectFriend, () => setSelection(null));
   const base = insets.bottom + MARGIN;
   const covered = card ? cardHeight : bottom ? panelHeight : 0;
+  useToastsAbove(covered > 0 ? base + covered + MARGIN : 0);
   const { width, height } = useWindowDimensions();
   const isLow = height - covered < LEAST_ABOVE && width > PANEL_WIDTH + BESIDE;
   return (
