@@ -2,10 +2,11 @@ import { type ComponentRef, useRef, useState } from "react";
 import { StyleSheet, type TextInput, View } from "react-native";
 import { useAuthStore } from "../auth/authStore";
 import { errorMessage } from "../foundation/errorMessage";
+import { excessOf } from "../foundation/excess";
 import { t } from "../foundation/i18n";
-import { LIMITS } from "../model/limits";
 import { WritingField } from "../platform/WritingField";
 import { useDraftStore } from "../sync/drafts";
+import { Excess } from "../ui/Excess";
 import { IconButton } from "../ui/IconButton";
 import { Glass, useBottomSpace } from "../ui/layout";
 import { Fonts, Spacing, useTheme } from "../ui/theme";
@@ -22,10 +23,11 @@ export function BroadcastComposer({ list }: { list: BroadcastList }) {
   const [text, setText] = useListDraft(list.id);
   const { running, attempt } = useAttempt<"send">();
   const words = text.trim();
+  const excess = excessOf(text);
 
   const send = () =>
     attempt("send", async () => {
-      if (!words) return;
+      if (!words || excess > 0) return;
       try {
         const isSent = await broadcastText(list, words, meId);
         // What was written meanwhile is the next message.
@@ -42,7 +44,6 @@ export function BroadcastComposer({ list }: { list: BroadcastList }) {
           accessibilityLabel={t("Message to the list")}
           placeholder={t("Message to the list")}
           placeholderTextColor={theme.textTertiary}
-          maxLength={LIMITS.MAX_TEXT_CHARS}
           value={text}
           onChangeText={setText}
           onKey={(key) => {
@@ -52,13 +53,16 @@ export function BroadcastComposer({ list }: { list: BroadcastList }) {
           style={[styles.input, { color: theme.text }]}
         />
       </View>
-      <IconButton
-        icon="send"
-        variant="accent"
-        accessibilityLabel={t("Send to the list")}
-        disabled={!words || running !== null}
-        onPress={() => void send()}
-      />
+      <View>
+        <Excess count={excess} />
+        <IconButton
+          icon="send"
+          variant="accent"
+          accessibilityLabel={t("Send to the list")}
+          disabled={!words || excess > 0 || running !== null}
+          onPress={() => void send()}
+        />
+      </View>
     </Glass>
   );
 }

@@ -1,5 +1,6 @@
 import { ScrollView, StyleSheet } from "react-native";
 import { api } from "../foundation/endpoints";
+import { excessOf, excessText } from "../foundation/excess";
 import { t } from "../foundation/i18n";
 import { LIMITS } from "../model/limits";
 import { Button } from "../ui/Button";
@@ -36,6 +37,8 @@ function Welcome() {
   const stored = chat.welcome ?? "";
   const [text, setText, forgetText] = useKeptForm(`welcome ${stored}`, chat.id, stored);
 
+  const excess = excessOf(text, LIMITS.MAX_WELCOME_CHARS);
+
   // The text stays until it is saved: nobody wants to write it twice.
   const change = async (welcome: string | null) => {
     const isSaved = await save(
@@ -52,7 +55,7 @@ function Welcome() {
         placeholder={t("Hi! Here we plan the trip: the dates are pinned at the top.")}
         multiline
         editable={!isBusy} // words written now would go with the sheet, unsaved
-        maxLength={LIMITS.MAX_WELCOME_CHARS}
+        error={excess > 0 ? excessText(excess) : null}
         value={text}
         onChangeText={setText}
         style={styles.text}
@@ -64,7 +67,7 @@ function Welcome() {
         icon="checkmark"
         title={t("Save")}
         loading={isBusy}
-        disabled={text.trim() === stored}
+        disabled={text.trim() === stored || excess > 0}
         onPress={() => change(text.trim() || null)}
       />
       {stored !== "" && (

@@ -1,14 +1,14 @@
 import { type ComponentRef, type RefObject, useEffect, useLayoutEffect, useRef, useState } from "react";
 import { StyleSheet, type TextInput, View } from "react-native";
 import { useStore } from "zustand";
-import { excessOf, excessText } from "../../foundation/excess";
+import { excessOf } from "../../foundation/excess";
 import { t } from "../../foundation/i18n";
 import type { WritingKey } from "../../platform/contracts";
 import { KeptFocus } from "../../platform/KeptFocus";
+import { Excess } from "../../ui/Excess";
 import { triggerHaptic } from "../../ui/haptics";
 import { Glass, useBottomSpace } from "../../ui/layout";
 import { whenSheetsSettled } from "../../ui/sheets";
-import { ThemedText } from "../../ui/Text";
 import { Spacing, useTheme } from "../../ui/theme";
 import { useDesktop } from "../../ui/useDesktop";
 import { AttachButton } from "./AttachButton";
@@ -152,7 +152,7 @@ export function Composer({
           {Recorder && <Recorder hidden={hasSendButton} onExpand={setHasRecording} />}
           {hasSendButton && (
             <KeptFocus>
-              {excess > 0 && <Excess count={excess} />}
+              <Excess count={excess} />
               <SendButton
                 isEditing={editing !== null}
                 disabled={isBlank || excess > 0}
@@ -178,20 +178,6 @@ function focusAfterSheets(field: RefObject<Field | null>) {
     isOver = true;
     clearTimeout(timer);
   };
-}
-
-function Excess({ count }: { count: number }) {
-  const theme = useTheme();
-  return (
-    <ThemedText
-      type="small"
-      accessibilityLabel={excessText(count)}
-      accessibilityLiveRegion="polite"
-      style={[styles.excess, { color: theme.danger }]}
-    >
-      −{count}
-    </ThemedText>
-  );
 }
 
 function FormatTools({ writing }: { writing: Writing }) {
@@ -226,6 +212,5 @@ const styles = StyleSheet.create({
   },
   wide: { paddingHorizontal: Spacing.three },
   row: { alignItems: "flex-end", flexDirection: "row", gap: Spacing.two },
-  excess: { fontVariant: ["tabular-nums"], paddingBottom: Spacing.one, textAlign: "center" },
   beforeField: { flexDirection: "row" },
 });

@@ -1,8 +1,10 @@
 import { type ComponentRef, useRef } from "react";
 import { StyleSheet, type TextInput, View } from "react-native";
+import { excessOf } from "../../foundation/excess";
 import { t } from "../../foundation/i18n";
 import type { WritingKey } from "../../platform/contracts";
 import { WritingField } from "../../platform/WritingField";
+import { Excess } from "../../ui/Excess";
 import { IconButton } from "../../ui/IconButton";
 import { Fonts, Spacing } from "../../ui/theme";
 import { OnBlack } from "../EditorFrame";
@@ -16,9 +18,11 @@ export function CaptionRow({ composer }: { composer: ComposerState }) {
   const { drafts, coming, current, caption, isAllOnce, canBeOnce, status } = composer;
   const isBusy = status !== null;
   const isLocked = isBusy || isAllOnce;
+  const excess = excessOf(caption, LONGEST_CAPTION);
+  const canSend = !isBusy && coming === 0 && excess === 0;
   const field = useRef<ComponentRef<typeof TextInput>>(null);
   const takeKey = (key: WritingKey) => {
-    if (key === "Enter") void composer.send();
+    if (key === "Enter") canSend && void composer.send();
     // It closes the composer, but not at once while somebody writes.
     else if (key === "Escape" && caption) field.current?.blur();
     else if (key === "Escape") void composer.close();
@@ -36,22 +40,24 @@ export function CaptionRow({ composer }: { composer: ComposerState }) {
         placeholder={isAllOnce ? t("View once goes without a caption") : t("Add a caption…")}
         placeholderTextColor="rgba(255,255,255,0.7)"
         selectionColor={OnBlack.ink}
-        maxLength={LONGEST_CAPTION}
         editable={!isLocked}
         value={caption}
         onChangeText={composer.setCaption}
         onKey={takeKey}
         style={[styles.field, isLocked && styles.locked]}
       />
-      <IconButton
-        icon="send"
-        size={48}
-        iconSize={20}
-        variant="accent"
-        accessibilityLabel={sendLabel(drafts)}
-        disabled={isBusy || coming > 0}
-        onPress={composer.send}
-      />
+      <View>
+        <Excess count={excess} />
+        <IconButton
+          icon="send"
+          size={48}
+          iconSize={20}
+          variant="accent"
+          accessibilityLabel={sendLabel(drafts)}
+          disabled={!canSend}
+          onPress={composer.send}
+        />
+      </View>
     </View>
   );
 }

@@ -1,8 +1,9 @@
-import { type ComponentRef, useRef } from "react";
+import { type ComponentRef, useRef, useState } from "react";
 import { StyleSheet, type TextInput, type TextStyle, View } from "react-native";
 import Animated, { FadeInUp } from "react-native-reanimated";
 import { useAuthStore } from "../../auth/authStore";
 import { useUsersById } from "../../db/useUsersById";
+import { excessOf, excessText } from "../../foundation/excess";
 import { t } from "../../foundation/i18n";
 import { LIMITS } from "../../model/limits";
 import { WritingField } from "../../platform/WritingField";
@@ -11,6 +12,7 @@ import { Icon } from "../../ui/Icon";
 import { useBottomSpace } from "../../ui/layout";
 import { ThemedText } from "../../ui/Text";
 import { Fonts, Radius, Spacing } from "../../ui/theme";
+import { useToastsAbove } from "../../ui/useToastsAbove";
 import { AudiencePicker } from "./AudiencePicker";
 import { audienceNote, privacyLine } from "./audienceTexts";
 import { Swatches } from "./Swatches";
@@ -19,10 +21,20 @@ import type { MomentComposer } from "./useComposer";
 /** At the foot of what is being made: for whom, and who could read it. */
 export function Panel({ composer }: { composer: MomentComposer }) {
   const { stage, audience, closeCount, isListKnown, progress } = composer;
+  const excess =
+    stage === "text"
+      ? excessOf(composer.text, LIMITS.MAX_MOMENT_TEXT_CHARS)
+      : excessOf(composer.caption, LIMITS.MAX_MOMENT_CAPTION_CHARS);
   const paddingBottom = useBottomSpace();
   const caption = useRef<ComponentRef<typeof TextInput>>(null);
+  const [height, setHeight] = useState(0);
+  useToastsAbove(height);
   return (
-    <Animated.View entering={FadeInUp.duration(260)} style={[styles.panel, { paddingBottom }]}>
+    <Animated.View
+      entering={FadeInUp.duration(260)}
+      onLayout={({ nativeEvent }) => setHeight(nativeEvent.layout.height)}
+      style={[styles.panel, { paddingBottom }]}
+    >
       {stage === "text" ? (
         <Swatches value={composer.background} onChange={composer.setBackground} />
       ) : (
@@ -32,7 +44,6 @@ export function Panel({ composer }: { composer: MomentComposer }) {
           placeholder={t("Add a caption…")}
           placeholderTextColor="rgba(255,255,255,0.75)"
           selectionColor={WHITE}
-          maxLength={LIMITS.MAX_MOMENT_CAPTION_CHARS}
           value={composer.caption}
           onChangeText={composer.setCaption}
           onKey={() => false}
@@ -46,10 +57,15 @@ export function Panel({ composer }: { composer: MomentComposer }) {
         size="lg"
         variant={stage === "photo" ? "primary" : "secondary"}
         loading={progress !== null}
-        disabled={!composer.canShare}
+        disabled={!composer.canShare || excess > 0}
         onPress={() => void composer.share()}
       />
       <View accessibilityLiveRegion="polite" style={styles.notes}>
+        {excess > 0 && (
+          <ThemedText type="bodyStrong" style={styles.excess}>
+            {excessText(excess)}
+          </ThemedText>
+        )}
         <ThemedText type="small" style={styles.note}>
           {audienceNote(audience, closeCount, isListKnown)}
         </ThemedText>
@@ -95,6 +111,7 @@ const styles = StyleSheet.create({
     paddingVertical: 13,
   },
   notes: { gap: Spacing.one },
+  excess: { color: WHITE, textAlign: "center" },
   // No last word stands alone, in browsers.
   note: { color: SOFT_WHITE, textAlign: "center", textWrap: "balance" } as TextStyle,
 });

@@ -1,7 +1,6 @@
 import { type ComponentRef, useRef } from "react";
 import { StyleSheet, type TextInput, View } from "react-native";
 import { t } from "../../foundation/i18n";
-import { LIMITS } from "../../model/limits";
 import { WritingField } from "../../platform/WritingField";
 import { Fonts, Spacing } from "../../ui/theme";
 import { LARGEST_WORDS, momentTextSize } from "../backgrounds";
@@ -25,7 +24,6 @@ export function WordsField({ value, onChangeText }: WordsFieldProps) {
         placeholderTextColor="rgba(255,255,255,0.7)"
         selectionColor="#FFFFFF"
         maxFontSizeMultiplier={LARGEST_WORDS}
-        maxLength={LIMITS.MAX_MOMENT_TEXT_CHARS}
         value={value}
         onChangeText={onChangeText}
         onKey={() => false}
