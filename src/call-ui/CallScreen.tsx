@@ -3,7 +3,7 @@ import { Stack, useLocalSearchParams } from "expo-router";
 import { useIsFocused } from "expo-router/react-navigation";
 import { Suspense, useEffect, useRef } from "react";
 import { Keyboard, StyleSheet, View } from "react-native";
-import Animated, { ZoomIn } from "react-native-reanimated";
+import Animated, { LayoutAnimationConfig, ZoomIn } from "react-native-reanimated";
 import { useShallow } from "zustand/react/shallow";
 import { useAuthStore } from "../auth/authStore";
 import { callScreenShown, trackCallScreen } from "../calls/callScreens";
@@ -28,6 +28,8 @@ import { InCall, loadInCall } from "./stage/loadInCall";
 import { usePopPage } from "./usePopPage";
 
 const HERO_SIZE = 140;
+/** In the call itself, at least. */
+const CONTROLS_BEFORE_END = 3;
 
 /** One call on the whole screen. Whoever leaves the page stays in the call. */
 export function CallScreen() {
@@ -63,7 +65,7 @@ export function CallScreen() {
       badge={badge}
       onMinimize={isLive ? leave : undefined}
       controls={
-        <ControlBar>
+        <ControlBar expected={isLive ? CONTROLS_BEFORE_END : 0}>
           {isLive ? (
             <Control icon="call" label={t("End")} danger onPress={hangUp} />
           ) : (
@@ -89,16 +91,19 @@ export function CallScreen() {
       />
       {isLive && room && security ? (
         <Suspense fallback={hero}>
-          <InCall
-            conversationId={id}
-            isSealed={security.mode === "e2ee"}
-            agreed={session.agreed}
-            usersById={facts.usersById}
-            memberIds={facts.isGroup ? facts.activeMemberIds : NOBODY}
-            onHangUp={hangUp}
-            onMinimize={leave}
-            {...{ room, call, meId, title, isGroup, badge }}
-          />
+          {/* Whoever called by mistake is on the way to "End": it takes the other one's place at once. */}
+          <LayoutAnimationConfig skipEntering>
+            <InCall
+              conversationId={id}
+              isSealed={security.mode === "e2ee"}
+              agreed={session.agreed}
+              usersById={facts.usersById}
+              memberIds={facts.isGroup ? facts.activeMemberIds : NOBODY}
+              onHangUp={hangUp}
+              onMinimize={leave}
+              {...{ room, call, meId, title, isGroup, badge }}
+            />
+          </LayoutAnimationConfig>
         </Suspense>
       ) : (
         hero

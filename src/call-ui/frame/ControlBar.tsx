@@ -24,7 +24,13 @@ const MARGINS_DOWN = 32;
 /** For each control, however wide the window. */
 const MOST_ROOM = 100;
 
-export function ControlBar({ children }: { children: ReactNode }) {
+interface ControlBarProps {
+  /** How many more come before these in a moment. Theirs is the room already, or these would move under a finger. */
+  expected?: number;
+  children: ReactNode;
+}
+
+export function ControlBar({ expected = 0, children }: ControlBarProps) {
   const vertical = use(SidewaysContext);
   const { width, height } = useWindowDimensions();
   const insets = useSafeAreaInsets();
@@ -32,16 +38,19 @@ export function ControlBar({ children }: { children: ReactNode }) {
     ? height - insets.top - insets.bottom - MARGINS_DOWN
     : width - insets.left - insets.right - MARGINS_ACROSS;
   const controls = Children.toArray(children); // leaves out the absent ones
-  const metrics = { ...controlMetrics(controls.length, length, vertical), vertical };
+  const places = expected + controls.length;
+  const metrics = { ...controlMetrics(places, length, vertical), vertical };
+  const room = vertical ? { height: metrics.cell } : { width: metrics.cell };
   return (
     <Animated.View entering={FadeInUp.delay(120).springify().damping(16)} style={styles.place}>
       <Glass
         scheme={CALL_SCHEME}
-        style={[
-          styles.bar,
-          vertical ? styles.column : [styles.row, { maxWidth: MOST_ROOM * controls.length }],
-        ]}
+        style={[styles.bar, vertical ? styles.column : [styles.row, { maxWidth: MOST_ROOM * places }]]}
       >
+        {Array.from({ length: expected }, (_, place) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: they are all the same
+          <View key={place} style={room} />
+        ))}
         <MetricsContext value={metrics}>{controls}</MetricsContext>
       </Glass>
     </Animated.View>
