@@ -8,11 +8,14 @@ import { changedCodesWarning } from "../people/changedCodes";
 import { firstNameOf } from "../people/names";
 import { appActive } from "../sync/backgroundPolicy";
 import { ask } from "../ui/ask";
+import { toast } from "../ui/toast";
 import { callPages } from "./callPages";
 import { ringsMe, useCallStore } from "./callStore";
 
 /** Nobody waits longer for a call than this to learn of new codes. */
 const LOOK_MS = 2000;
+/** Sooner, nobody wonders why nothing happens. */
+const NOTICE_AFTER_MS = 300;
 
 /**
  * Asks what the chat asks before a message: whether to go on with verified contacts whose security codes have changed.
@@ -26,7 +29,9 @@ export async function acceptsChangedCodes(
   const isVerified = (userId: string) => userId !== meId && verifiedKeyOf(db, userId) !== null;
   if (!activeMemberIds(db, conversationId).some(isVerified)) return true;
   const inTime = new Promise((resolve) => setTimeout(resolve, LOOK_MS));
+  const notice = setTimeout(toast, NOTICE_AFTER_MS, t("Connecting…"));
   await Promise.race([refreshEncryptionState(conversationId), inTime]);
+  clearTimeout(notice);
 
   const userIds = verifiedChangesIn(db, conversationId, meId);
   if (userIds.length === 0) return true;

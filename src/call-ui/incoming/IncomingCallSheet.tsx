@@ -5,6 +5,7 @@ import Animated, { FadeIn, FadeInDown, FadeOut } from "react-native-reanimated";
 import { useSafeAreaInsets } from "react-native-safe-area-context";
 import { declineCall, joinCall } from "../../calls/callActions";
 import { callPages } from "../../calls/callPages";
+import { useCallStore } from "../../calls/callStore";
 import { useSheetCall } from "../../calls/incomingRing";
 import { getConversation } from "../../db/conversationQueries";
 import { useDbQuery } from "../../db/liveQuery";
@@ -57,7 +58,8 @@ function Sheet({ call, answered, onAccept }: SheetProps) {
 
   const name = caller?.displayName ?? t("Someone");
   const kindLine = kind === "video" ? t("Incoming video call") : t("Incoming voice call");
-  const line = answered ? t("Connecting…") : kindLine;
+  const isAnswering = useCallStore((store) => store.answering === call.callId);
+  const line = answered || isAnswering ? t("Connecting…") : kindLine;
   const size = isShort ? 88 : 132;
   const edge = isShort ? Spacing.four : Spacing.six;
   const accept = () => {
