@@ -17,6 +17,8 @@ interface CallLinksSectionProps {
   setLinks: Dispatch<SetStateAction<readonly MyCallLink[]>>;
 }
 
+const LOOK_AGAIN_MS = 10_000;
+
 /** The call links that were made on this phone. */
 export function CallLinksSection({ links, setLinks }: CallLinksSectionProps) {
   const [isCreating, setCreating] = useState(false);
@@ -24,14 +26,18 @@ export function CallLinksSection({ links, setLinks }: CallLinksSectionProps) {
   useFocusEffect(
     useCallback(() => {
       let isOver = false;
-      listMyCallLinks().then(
-        (listed) => {
-          if (!isOver) setLinks(listed);
-        },
-        () => {}, // the list stays as it was
-      );
+      let timer: ReturnType<typeof setTimeout> | undefined;
+      const look = async () => {
+        const listed = await listMyCallLinks().catch(() => null); // then the list stays as it was
+        if (isOver) return;
+        if (listed) setLinks(listed);
+        // Nobody tells when they have left.
+        if (!listed || listed.some(({ inCall }) => inCall > 0)) timer = setTimeout(look, LOOK_AGAIN_MS);
+      };
+      void look();
       return () => {
         isOver = true;
+        clearTimeout(timer);
       };
     }, [setLinks]),
   );
