@@ -40,7 +40,7 @@ export function SendingSheets() {
         meId={meId}
         usersById={usersById}
         onPick={(conversationId) => void forwardTo(conversationId, controls, guard, isInFront)}
-        onPickList={(list) => void forwardToList(list, controls)}
+        onPickList={(list) => void forwardToList(list, controls, isInFront)}
         onClose={() => panels.setState({ forwardRows: null })}
       />
       <ScheduleSheet target={scheduleTarget} conversationId={id} onClose={closeSchedule} />

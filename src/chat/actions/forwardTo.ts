@@ -1,5 +1,5 @@
 import { db } from "../../db/connection";
-import { getMessage } from "../../db/messageQueries";
+import { getMessage, type Message } from "../../db/messageQueries";
 import { errorMessage } from "../../foundation/errorMessage";
 import { t } from "../../foundation/i18n";
 import { goToChat } from "../../links/goToChat";
@@ -37,8 +37,19 @@ export async function forwardTo(
     toast(sent === 1 ? t("Forwarded") : t("Forwarded {sent} messages", { sent }), "success");
     if (conversationId !== id && isInFront()) goToChat(conversationId);
   } catch (error) {
-    void tell(t("Could not forward"), errorMessage(error));
+    await tellNotForwarded(error, messages, panels, isInFront);
   }
+}
+
+/** The picker comes back after that: without a connection for a moment, nobody wants to choose the messages anew. */
+export async function tellNotForwarded(
+  error: unknown,
+  messages: readonly Message[],
+  panels: ChatControls["panels"],
+  isInFront: () => boolean,
+) {
+  await tell(t("Could not forward"), errorMessage(error));
+  if (isInFront()) panels.setState({ forwardRows: messages.map((message) => ({ message })) });
 }
 
 /** What was chosen, and the picker closes. */

@@ -1,15 +1,17 @@
 import type { BroadcastList } from "../../broadcast/broadcastStore";
-import { errorMessage } from "../../foundation/errorMessage";
 import { t } from "../../foundation/i18n";
-import { tell } from "../../ui/ask";
 import { triggerHaptic } from "../../ui/haptics";
 import { toast } from "../../ui/toast";
 import type { ChatControls } from "../chatControls";
 import { copyToList } from "./copyToList";
-import { takeForwarded } from "./forwardTo";
+import { takeForwarded, tellNotForwarded } from "./forwardTo";
 
 /** Sends what was chosen for forwarding to everybody on a list. No chat opens. */
-export async function forwardToList(list: BroadcastList, { meId, panels }: ChatControls) {
+export async function forwardToList(
+  list: BroadcastList,
+  { meId, panels }: ChatControls,
+  isInFront: () => boolean,
+) {
   const messages = takeForwarded(panels);
   if (messages.length === 0) return;
   // Files are copied for each person. Without a word, one would forward them again.
@@ -17,6 +19,6 @@ export async function forwardToList(list: BroadcastList, { meId, panels }: ChatC
   try {
     if (await copyToList(messages, list, meId)) triggerHaptic("light");
   } catch (error) {
-    void tell(t("Could not forward"), errorMessage(error));
+    await tellNotForwarded(error, messages, panels, isInFront);
   }
 }
