@@ -17,6 +17,7 @@ beforeAll(async () => {
   await ana.press(/^Ben /);
   await ana.press(MICROPHONE);
   await ana.answer("the microphone", true);
+  await ana.press("Delete the recording"); // a mere tap records hands-free
 });
 afterAll(() => phones.close());
 

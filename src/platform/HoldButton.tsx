@@ -1,7 +1,7 @@
-import { useEffect, useState } from "react";
+import { useEffect, useRef, useState } from "react";
 import { AccessibilityInfo, Pressable, View } from "react-native";
 import { useDragHandlers } from "./dragHandlers";
-import type { HoldButtonProps } from "./soundContracts";
+import { type HoldButtonProps, LONGEST_TAP_MS } from "./soundContracts";
 
 export function HoldButton({
   holdLabel,
@@ -11,10 +11,18 @@ export function HoldButton({
   onSlide,
   onRelease,
   onTap,
-  onClick: _,
+  onClick,
   ...view
 }: HoldButtonProps) {
-  const handlers = useDragHandlers({ onStart: onHold, onMove: onSlide, onEnd: onRelease });
+  const heldSince = useRef(0);
+  const handlers = useDragHandlers({
+    onStart() {
+      heldSince.current = Date.now();
+      onHold();
+    },
+    onMove: onSlide,
+    onEnd: () => (Date.now() - heldSince.current < LONGEST_TAP_MS ? onClick() : onRelease()),
+  });
   // It keeps the fingers for itself, so nobody could hold or slide anything.
   if (useIsScreenReaderOn()) {
     return <Pressable {...view} accessibilityRole="button" accessibilityLabel={tapLabel} onPress={onTap} />;

@@ -1,8 +1,6 @@
 import { type ComponentRef, useEffect, useEffectEvent, useRef } from "react";
 import { View } from "react-native";
-import type { HoldButtonProps } from "./soundContracts";
-
-const CLICK_MS = 400;
+import { type HoldButtonProps, LONGEST_TAP_MS } from "./soundContracts";
 
 /** Who holds it sees what it does: the name is for screen readers and keys, which tap. */
 export function HoldButton({
@@ -30,14 +28,13 @@ export function HoldButton({
     const following = new AbortController();
     const follow = (down: PointerEvent) => {
       if (!down.isPrimary || down.button !== 0) return;
-      const { pointerId, pointerType, clientX, clientY, timeStamp } = down;
+      const { pointerId, clientX, clientY, timeStamp } = down;
       const held = new AbortController();
       const signal = AbortSignal.any([held.signal, following.signal]);
       const end = (event: PointerEvent) => {
         if (event.pointerId !== pointerId) return;
         held.abort();
-        const isClick = pointerType === "mouse" && event.timeStamp - timeStamp < CLICK_MS;
-        if (isClick) click();
+        if (event.type === "pointerup" && event.timeStamp - timeStamp < LONGEST_TAP_MS) click();
         else release();
       };
       const move = (event: PointerEvent) => {

@@ -56,6 +56,8 @@ export type CreateSoundPlayer = (
   },
 ) => SoundPlayer;
 
+export const LONGEST_TAP_MS = 400;
+
 /** Does something for as long as a finger holds it. Whoever can't hold taps instead. */
 export interface HoldButtonProps extends ViewProps {
   /** What it is called for those who hold it. */
@@ -70,6 +72,6 @@ export interface HoldButtonProps extends ViewProps {
   onRelease: () => void;
   /** By a screen reader or a key. */
   onTap: () => void;
-  /** In place of `onRelease`: a mouse that only clicked. Nobody holds its button for long. */
+  /** In place of `onRelease`: by a finger or a mouse that held it no longer than a tap. */
   onClick: () => void;
 }
