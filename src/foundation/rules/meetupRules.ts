@@ -90,7 +90,7 @@ export function etaMinutes(meters: number): number {
 
 export function meetupWhen(at: number, now = Date.now()): string {
   const minutes = Math.round((at - now) / MINUTE_MS);
-  if (Math.abs(minutes) <= 2) return "now";
+  if (Math.abs(minutes) <= 2) return t("now");
   if (minutes > 0 && minutes < 60) return t("in {minutes} min", { minutes });
   if (minutes < 0 && minutes > -60) return t("{value} min ago", { value: -minutes });
 

@@ -29,7 +29,10 @@ export function DeviceRow({ device, now, busy, onSignOut }: DeviceRowProps) {
   const { name, current } = device;
   const version = `${platformName(device.platform)} · Tolvex ${device.appVersion}`;
   const activity = `${lastActiveLabel(device, now)} · ${signedInLabel(device.createdAt, now)}`;
-  const label = `${name}${current ? t(", this phone") : ""}. ${version}. ${activity}`;
+  const isBrowser = device.platform === "web";
+  const here = isBrowser ? t("This device") : t("This phone");
+  const spokenHere = isBrowser ? `, ${here}` : t(", this phone");
+  const label = `${name}${current ? spokenHere : ""}. ${version}. ${activity}`;
   return (
     <View style={styles.row}>
       <View accessible role="img" accessibilityLabel={label} style={styles.device}>
@@ -46,7 +49,7 @@ export function DeviceRow({ device, now, busy, onSignOut }: DeviceRowProps) {
                 type="caption"
                 style={[styles.pill, { color: theme.accent, backgroundColor: theme.accentSoft }]}
               >
-                {t("This phone")}
+                {here}
               </ThemedText>
             )}
           </View>
