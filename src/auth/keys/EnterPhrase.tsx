@@ -13,7 +13,7 @@ import { ThemedText } from "../../ui/Text";
 import { Fonts, Radius, Spacing, useTheme } from "../../ui/theme";
 import { useAttempt } from "../../ui/useAttempt";
 import { restoreEncryption } from "./keySetup";
-import { completeWord, type PhraseEntry, readPhrase } from "./phraseEntry";
+import { completeWord, type PhraseEntry, readPhrase, withoutNumbers } from "./phraseEntry";
 import { wereKeysOvertaken } from "./publishedKeys";
 import { restoreMessage } from "./restoreMessage";
 import { SignOut } from "./SignOut";
@@ -40,7 +40,7 @@ export function EnterPhrase({ onRestored, onOtherPhone, onStartOver }: EnterPhra
   useScreenCaptureBlock(); // the typed words would also stay in the phone's picture of its recent apps
 
   const change = (text: string) => {
-    setInput(text);
+    setInput(withoutNumbers(text));
     forgetError();
   };
   const pick = (word: string) => {
@@ -106,6 +106,7 @@ export function EnterPhrase({ onRestored, onOtherPhone, onStartOver }: EnterPhra
         isEditable={!isBusy}
         onChange={change}
         onPaste={paste}
+        onEnter={() => entry.isValid && unlock()}
       />
       {entry.suggestions.length > 0 && <Suggestions words={entry.suggestions} onPick={pick} />}
       {problem && <GateError text={problem} />}
@@ -131,9 +132,10 @@ interface PhraseFieldProps {
   isEditable: boolean;
   onChange: (text: string) => void;
   onPaste: () => void;
+  onEnter: () => void;
 }
 
-function PhraseField({ ref, value, entry, isEditable, onChange, onPaste }: PhraseFieldProps) {
+function PhraseField({ ref, value, entry, isEditable, onChange, onPaste, onEnter }: PhraseFieldProps) {
   const theme = useTheme();
   const [isFocused, setFocused] = useState(false);
   const count = t("{value} of {PHRASE_WORDS} words", {
@@ -166,6 +168,7 @@ function PhraseField({ ref, value, entry, isEditable, onChange, onPaste }: Phras
         editable={isEditable}
         value={value}
         onChangeText={onChange}
+        onSubmitEditing={onEnter}
         onFocus={() => setFocused(true)}
         onBlur={() => setFocused(false)}
         style={[styles.input, { color: theme.text }]}

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { completeWord, readPhrase } from "./phraseEntry";
+import { completeWord, readPhrase, withoutNumbers } from "./phraseEntry";
 
 const eleven = "abandon ".repeat(11);
 const strange = "“hallo” isn't one of the recovery words.";
@@ -13,6 +13,7 @@ test.each([
   ["hallo ab", 2, false, strange],
   [`${eleven}ab`, 12, false, null],
   [`${eleven}abandon`, 12, false, wrong],
+  [`${eleven}hallo`, 12, false, strange],
   [`${eleven}about`, 12, true, null],
   [`  ${eleven.toUpperCase().replaceAll(" ", "\n ")}about `, 12, true, null],
   [`${eleven}about about`, 13, false, "A recovery phrase has 12 words."],
@@ -25,3 +26,10 @@ test("offers words for the one being typed", () => {
   expect(completeWord("zoo AB", "able")).toBe("zoo able ");
   expect(readPhrase("zoo able ").suggestions).toEqual([]);
 });
+
+test.each(["1 zoo 2 able\n3 ", "1. zoo\n2. able\n3. ", "1zoo2able3"])(
+  "takes the numbers out of %j",
+  (input) => {
+    expect(withoutNumbers(input)).toBe("zoo able ");
+  },
+);

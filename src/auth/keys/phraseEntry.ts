@@ -22,7 +22,9 @@ export function readPhrase(input: string): PhraseEntry {
   const words = phrase ? phrase.split(" ") : [];
   const isTyping = /\S$/.test(input);
   const suggestions = isTyping ? phraseWordsStartingWith(words[words.length - 1]) : [];
-  const finished = isTyping ? words.slice(0, -1) : words;
+  // Once all are there, only what begins another word can still come right.
+  const mayGrow = isTyping && (words.length < PHRASE_WORDS || suggestions.length > 0);
+  const finished = mayGrow ? words.slice(0, -1) : words;
   const strange = finished.find((word) => !isPhraseWord(word));
   const isValid = isRecoveryPhrase(input);
   return {
@@ -31,6 +33,11 @@ export function readPhrase(input: string): PhraseEntry {
     isValid,
     hint: hintFor({ strange, wordCount: words.length, isValid, mayGoOn: suggestions.length > 1 }),
   };
+}
+
+/** The app shows each word with its number, and so people write them down. */
+export function withoutNumbers(input: string): string {
+  return input.replace(/\s*\d+[.)]?\s*/g, " ").trimStart();
 }
 
 /** The word being typed gives way to the chosen one. */
