@@ -47,9 +47,7 @@ export function PollOptionRow(option: PollOptionRowProps) {
     >
       <VoteBar key={row.message.id} share={share} color={verdict === "right" ? `${RIGHT}55` : fillColor} />
       <Icon name={icon} size={19} color={color} />
-      <Text numberOfLines={2} style={[styles.text, { color: look.text }]}>
-        {text}
-      </Text>
+      <Text style={[styles.text, { color: look.text }]}>{text}</Text>
       {shownVoters.length > 0 && (
         <Faces key={`faces ${row.message.id}`} userIds={shownVoters} usersById={usersById} />
       )}

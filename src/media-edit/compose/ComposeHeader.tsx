@@ -21,27 +21,32 @@ interface ComposeHeaderProps {
 export function ComposeHeader({ composer, conversationId }: ComposeHeaderProps) {
   const meId = useAuthStore(({ me }) => me?.id ?? "");
   const { title } = useLiveFacts(conversationId, meId);
+  const { drafts, place } = composer;
   return (
     <View>
       <Tools composer={composer} />
-      <Text accessibilityRole="header" numberOfLines={1} style={styles.chat}>
-        {title}
-      </Text>
+      <View style={styles.line}>
+        <View style={styles.side}>
+          <FittingText accessibilityLiveRegion="polite" minimumFontScale={0.6} style={styles.words}>
+            {drafts.length > 1 ? t("{value} of {length}", { value: place + 1, length: drafts.length }) : ""}
+          </FittingText>
+        </View>
+        <Text accessibilityRole="header" numberOfLines={1} style={[styles.words, styles.chat]}>
+          {title}
+        </Text>
+        <View style={styles.side} />
+      </View>
     </View>
   );
 }
 
 function Tools({ composer }: { composer: ComposerState }) {
-  const { drafts, place, current, hd, status } = composer;
+  const { current, hd, status } = composer;
   const isBusy = status !== null;
   return (
     <View style={styles.header}>
       <HeaderButton icon="close" label={t("Close")} onPress={composer.close} />
-      <View style={styles.middle}>
-        <FittingText accessibilityLiveRegion="polite" minimumFontScale={0.6} style={styles.counter}>
-          {drafts.length > 1 ? t("{value} of {length}", { value: place + 1, length: drafts.length }) : ""}
-        </FittingText>
-      </View>
+      <View style={styles.gap} />
       {hd !== null && <HdSwitch on={hd} onPress={composer.toggleHd} />}
       {current && photoToEdit(current) && (
         <>
@@ -99,15 +104,11 @@ function HeaderButton({ icon, label, disabled, onPress }: HeaderButtonProps) {
 
 const styles = StyleSheet.create({
   header: { alignItems: "center", flexDirection: "row", gap: Spacing.two, paddingHorizontal: 12 },
-  middle: { flex: 1, minWidth: 0 },
-  counter: { color: OnBlack.ink, fontFamily: Fonts.semibold, fontSize: 15 },
-  chat: {
-    color: OnBlack.ink,
-    fontFamily: Fonts.semibold,
-    fontSize: 15,
-    paddingHorizontal: Spacing.three,
-    paddingTop: Spacing.two,
-    textAlign: "center",
-  },
+  gap: { flex: 1 },
+  line: { flexDirection: "row", gap: Spacing.two, paddingHorizontal: Spacing.three, paddingTop: Spacing.two },
+  // As wide on the right, so that the name stands in the middle.
+  side: { flexBasis: 64, flexGrow: 1 },
+  words: { color: OnBlack.ink, fontFamily: Fonts.semibold, fontSize: 15 },
+  chat: { flexShrink: 1 },
   button: { backgroundColor: OnBlack.button },
 });
