@@ -8,6 +8,7 @@ import { api } from "../foundation/endpoints";
 import { apiUrl, setApiUrl } from "../foundation/serverAddress";
 import type { AuthResponse, Me } from "../model/account";
 import { secureStore } from "../platform/secureStore";
+import { useAskStore } from "../ui/ask";
 import { claimLocalData, mustWipe } from "./accounts/dataOwner";
 import { runningServices, setRunningServices } from "./accounts/runningServices";
 import { useAuthStore } from "./authStore";
@@ -22,6 +23,7 @@ beforeEach(async () => {
   markAccountChange(false);
   setActiveSlot("main");
   setApiToken(null);
+  useAskStore.setState({ asked: [] });
   useAuthStore.setState(useAuthStore.getInitialState(), true);
   vi.spyOn(api.me, "get").mockReturnValue(new Promise(() => {}));
   const signIn = { token: ana.token, deviceId: ana.deviceId, me: JSON.stringify(ana.user) };
@@ -77,6 +79,8 @@ describe("asking the service about the user", () => {
     await useAuthStore.getState().refreshMe();
     expect(useAuthStore.getState().status).toBe(status);
     expect(await stored("token")).toBe(status === "signedIn" ? ana.token : null);
+    const told = useAskStore.getState().asked.map(({ question }) => question.title);
+    expect(told).toEqual(status === "signedIn" ? [] : [refused.message]);
     expect(logout).not.toHaveBeenCalled();
   });
 });

@@ -3,16 +3,19 @@ import { type AccountInUse, accountInUse } from "../foundation/accountInUse";
 import { activeSlot } from "../foundation/accountSlots";
 import { ApiError, setApiToken } from "../foundation/api";
 import { api } from "../foundation/endpoints";
+import { errorMessage } from "../foundation/errorMessage";
 import { msg } from "../foundation/i18n";
 import { inOrder } from "../foundation/inOrder";
 import { ourAnswer } from "../foundation/ourAnswer";
 import { apiUrl, loadApiUrl } from "../foundation/serverAddress";
 import { within } from "../foundation/within";
 import type { AuthResponse, LoginRequest, Me, RegisterRequest } from "../model/account";
+import { tell } from "../ui/ask";
 import { leaveService, settleLeavings } from "./accounts/leaving";
 import { runningServices } from "./accounts/runningServices";
 import { getDeviceInfo } from "./deviceInfo";
 import { answerPasskeyChallenge } from "./passkeys/passkeys";
+import { requestAccount } from "./signIn/requestAccount";
 import { clearPersisted, persist, readSignIn, storeUser } from "./storedSignIn";
 
 /** Whether this phone is signed in to the service, and as whom. */
@@ -70,13 +73,18 @@ export const useAuthStore = create<AuthState>()((set, get) => {
     });
   }
 
-  /** Deletes what is stored under the account that `token` belonged to, even when another one is in use by now. */
-  function endSignIn({ slot, isCurrent }: AccountInUse, token: string | null) {
+  /**
+   * Deletes what is stored under the account that `token` belonged to, even when another one is in use by now.
+   * `reason` is for somebody who hasn't asked for it.
+   */
+  function endSignIn({ slot, isCurrent }: AccountInUse, token: string | null, reason?: ApiError) {
     return inTurn(async () => {
       // Ended already, and maybe somebody else has signed in.
       if (!token || get().token !== token) return;
       await clearPersisted(slot);
-      if (isCurrent()) showSignedOut();
+      if (!isCurrent()) return;
+      showSignedOut();
+      if (reason) void tell(errorMessage(reason));
     });
   }
 
@@ -102,7 +110,7 @@ export const useAuthStore = create<AuthState>()((set, get) => {
       }
     },
 
-    register: (fields) => signIn(() => api.auth.register({ ...fields, device: getDeviceInfo() })),
+    register: (fields) => signIn(() => requestAccount({ ...fields, device: getDeviceInfo() })),
     login: (fields) => signIn(() => api.auth.login({ ...fields, device: getDeviceInfo() })),
 
     async loginWithPasskey() {
@@ -157,7 +165,7 @@ export const useAuthStore = create<AuthState>()((set, get) => {
         });
       } catch (error) {
         const isRefused = error instanceof ApiError && error.isAuthError;
-        if (isRefused) await endSignIn(account, token).catch(() => {}); // the next check tries again
+        if (isRefused) await endSignIn(account, token, error).catch(() => {}); // the next check tries again
       }
     },
 

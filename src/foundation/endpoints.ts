@@ -129,7 +129,7 @@ export const api = {
 
   keys: {
     /** The app stands closed meanwhile. */
-    me: () => get<MyKeysResponse>("/keys/me", { timeLimitMs: 10_000 }),
+    me: (token?: string) => get<MyKeysResponse>("/keys/me", { token, timeLimitMs: 10_000 }),
     user: (userId: string) => get<UserKeyResponse>(`/keys/users/${userId}`),
     conversation: (id: string) => get<ConversationKeysResponse>(`/conversations/${id}/keys`),
     publishIdentity: (identityKey: string) => put("/keys/identity", { identityKey }),

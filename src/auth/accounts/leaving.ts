@@ -2,6 +2,8 @@ import { ApiError, getApiToken } from "../../foundation/api";
 import { api } from "../../foundation/endpoints";
 import { inOrder } from "../../foundation/inOrder";
 import { secureStorage } from "../../foundation/secureStorage";
+import { apiUrl } from "../../foundation/serverAddress";
+import type { AuthResponse } from "../../model/account";
 import { isJsonObject } from "../../model/json";
 import { appState } from "../../platform/appState";
 import { network } from "../../platform/network";
@@ -45,6 +47,11 @@ export async function leaveService(token: string, leaving: Leaving, before?: Pro
   } finally {
     inHand.delete(token);
   }
+}
+
+/** Ends a sign-in that only served to find something out. */
+export function undoSignIn({ token }: AuthResponse, server = apiUrl()) {
+  leaveService(token, { server, chats: [], signsOut: true }).catch(() => {}); // it tries again by itself
 }
 
 /** Now, and whenever the service may be within reach again. */

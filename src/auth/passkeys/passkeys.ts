@@ -1,3 +1,4 @@
+import { msg } from "../../foundation/i18n";
 import { passkeys } from "../../platform/passkeys";
 
 type PasskeyData = Record<string, unknown>;
@@ -24,13 +25,12 @@ async function unlessBackedOut(prompt: () => Promise<object | null>) {
   try {
     return (await prompt()) as PasskeyData | null;
   } catch (error) {
-    if (backedOut(error)) return null;
+    // Each system names it differently, in the error's name, its code or its message.
+    const { name = "", code = "", message = "" } = (error ?? {}) as Record<string, unknown>;
+    if (/cancel|NotAllowed|Interrupted/i.test(`${name} ${code} ${message}`)) return null;
+    // Android says no sentences.
+    if (message === "NoCredentials") throw new Error(msg("No passkeys yet."));
+    if (/^\w*$/.test(String(message))) throw new Error(msg("Something went wrong"));
     throw error;
   }
-}
-
-/** Each system names it differently, in the error's name, its code or its message. */
-function backedOut(error: unknown): boolean {
-  const { name = "", code = "", message = "" } = (error ?? {}) as Record<string, unknown>;
-  return /cancel|NotAllowed|Interrupted/i.test(`${name} ${code} ${message}`);
 }

@@ -9,9 +9,9 @@ import { FormError, FormHead, GOES_ON, NEW_PASSWORD, SENDS } from "../../ui/Form
 import { Screen } from "../../ui/Screen";
 import { TextField } from "../../ui/TextField";
 import { useAttempt } from "../../ui/useAttempt";
+import { useAuthStore } from "../authStore";
 import {
   checkRegistration,
-  createAccount,
   faultFrom,
   inviteCodeFrom,
   type Registration,
@@ -41,7 +41,7 @@ export function RegisterScreen() {
       setFaults("faults" in checked ? checked.faults : {});
       if ("faults" in checked) return;
       try {
-        await createAccount(checked.registration);
+        await useAuthStore.getState().register(checked.registration);
       } catch (failure) {
         const fault = faultFrom(failure);
         if (!fault) throw failure;

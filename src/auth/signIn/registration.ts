@@ -3,7 +3,6 @@ import { errorMessage } from "../../foundation/errorMessage";
 import { t } from "../../foundation/i18n";
 import { RegisterRequest } from "../../model/account";
 import { formatInviteCode, normalizeInviteCode } from "../../model/inviteCode";
-import { useAuthStore } from "../authStore";
 
 const Registration = RegisterRequest.omit({ device: true });
 
@@ -24,23 +23,6 @@ export function checkRegistration(
     return { faults: { inviteCode: t("That does not look like an invite code (BV-XXXX-XXXX)") } };
   }
   return { registration: data };
-}
-
-/**
- * Makes the account and signs in. When the answer gets lost on the way, the next try finds its own name taken and the
- * invite used up, and so does a network library that repeats the request by itself. Whoever knows the password is in.
- */
-export async function createAccount(registration: Registration) {
-  const { username, password } = registration;
-  const { register, login } = useAuthStore.getState();
-  try {
-    await register(registration);
-  } catch (error) {
-    if (!faultFrom(error)) throw error;
-    await login({ username, password }).catch((failure) => {
-      throw failure instanceof ApiError && failure.code !== "network" ? error : failure;
-    });
-  }
 }
 
 /** When the service refuses what stands in one of the fields. */
