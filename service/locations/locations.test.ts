@@ -89,7 +89,7 @@ test("nothing readable is kept of a sealed share, whatever its phone sends", asy
   await start(ana, { minutes: null });
   await postPlain(ana);
   await start(ana, sealedFor(ben));
-  expect(ben.received("location.hidden")).toHaveLength(1);
+  expect(ben.received("location.hidden")).toEqual([]); // Ben goes on seeing her
   expect((await postPlain(ana)).ok).toBe(true);
   expect(service.controls!.state({ table: "positions" })).toEqual([]);
 
@@ -105,6 +105,19 @@ test("nothing readable is kept of a sealed share, whatever its phone sends", asy
   await ask(ana, `PUT /blocks/${ben.userId}`);
   expect(ben.received("location.hidden")).toMatchObject([{ userId: ana.userId }]);
   await ask(ana, `DELETE /blocks/${ben.userId}`);
+});
+
+test("a block ends what the person shares in the chat with the other one, and hides the rest", async () => {
+  const direct = (await ana.api.conversations.createDirect(ben.userId)).id;
+  await start(ana, { minutes: null });
+  await start(ana, { minutes: null }, direct);
+  await postPlain(ana);
+  await ask(ana, `PUT /blocks/${ben.userId}`);
+  expect(ana.received("live.unshare")).toMatchObject([{ conversationId: direct }]);
+  expect(ben.received("location.hidden")).toHaveLength(1);
+  await ask(ana, `DELETE /blocks/${ben.userId}`);
+  const shared = shown(ben).liveShares.map(({ conversationId }) => conversationId);
+  expect([shared.includes(chat), shared.includes(direct)]).toEqual([true, false]);
 });
 
 test("devices without the key get it from the sharing one, and a new key starts afresh", async () => {

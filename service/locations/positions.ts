@@ -54,15 +54,12 @@ export function positionsFor(store: Store, userId: string): LocationView[] {
 /** Whoever loses sight of these people's positions with this work hears of it, and forgets the last ones. */
 export function watchPositions<Result>(change: Change, userIds: string[], work: () => Result): Result {
   const { store } = change;
-  const sightsOf = (userId: string) => [plainWatchersOf(store, userId), allWatchersOf(store, userId)];
-  const before = userIds.map((userId) => ({ userId, sights: sightsOf(userId) }));
+  const before = userIds.map((userId) => ({ userId, watchers: watchersOfAny(store, userId) }));
   const result = work();
-  for (const { userId, sights } of before) {
-    const left = sightsOf(userId);
-    const hidden = new Set(
-      sights.flatMap((watchers, kind) => [...watchers].filter((watcher) => !left[kind].has(watcher))),
-    );
-    if (hidden.size > 0) change.toUsers(hidden, { type: "location.hidden", userId });
+  for (const { userId, watchers } of before) {
+    const left = watchersOfAny(store, userId);
+    const hidden = [...watchers].filter((watcher) => !left.has(watcher));
+    if (hidden.length > 0) change.toUsers(hidden, { type: "location.hidden", userId });
     const isPlain = sharesBy(store, userId).some(({ key_id }) => key_id === null);
     if (!isPlain) store.run("delete from positions where user_id = ?", userId);
   }
@@ -76,7 +73,8 @@ function runningShares({ store, now }: Change, userId: string): ShareRow[] {
   return running;
 }
 
-function allWatchersOf(store: Store, userId: string): Set<string> {
+/** Of any share, in the clear or sealed. */
+function watchersOfAny(store: Store, userId: string): Set<string> {
   return new Set(sharesBy(store, userId).flatMap((row) => watchersOf(store, row)));
 }
 

@@ -1,7 +1,9 @@
 import type { Change } from "../Change";
+import { existingDirectChat } from "../chats/directChats";
 import { signedIn } from "../endpoint";
 import { Failure, notFound } from "../failure";
 import { watchPositions } from "../locations/positions";
+import { endSharesOf } from "../locations/sharing";
 import { MESSAGES } from "../messages";
 import { watchMomentsBetween } from "../moments/moments";
 import { blockedBy } from "./blocking";
@@ -16,6 +18,9 @@ export const blockEndpoints = [
     const pair: [string, string] = [asker.userId, path.userId];
     const block = () => change.store.put("blocks", { user_id: asker.userId, blocked_id: path.userId });
     watchMomentsBetween(change, pair, () => watchPositions(change, pair, block));
+    // Else, let in again some day, that person would see at once where one is.
+    const chat = existingDirectChat(change.store, ...pair);
+    if (chat) endSharesOf(change, asker.userId, { conversationId: chat });
     return tellBlocks(change, asker.userId, path.userId);
   }),
 

@@ -12,26 +12,22 @@ const MINUTE_MS = 60_000;
 const CLOCK_SLACK_MS = MINUTE_MS;
 const LONGEST_WAIT_MS = 10 * MINUTE_MS;
 
-const isOfShare = and(
-  eq(liveKeys.userId, liveShares.userId),
-  eq(liveKeys.conversationId, liveShares.conversationId),
-);
-
 /** A position in the clear. It counts only of somebody who shares like that: the service could make up others. */
 export function applyLocation(db: AppDatabase, location: LocationView, aheadMs = 0) {
   const shares = db
     .select({ key: liveKeys.keyId })
     .from(liveShares)
-    .leftJoin(liveKeys, isOfShare)
+    .leftJoin(
+      liveKeys,
+      and(eq(liveKeys.userId, liveShares.userId), eq(liveKeys.conversationId, liveShares.conversationId)),
+    )
     .where(eq(liveShares.userId, location.userId))
     .all();
   if (shares.some(({ key }) => key === null)) writeLocations(db, [location], aheadMs);
 }
 
-/** Nobody here sees this person in the clear any more. What they share sealed goes on. */
+/** This person shows their place here in no way any more. */
 export function hideLocation(db: AppDatabase, userId: string) {
-  const sealed = db.select({ id: liveKeys.userId }).from(liveShares).innerJoin(liveKeys, isOfShare);
-  if (sealed.where(eq(liveShares.userId, userId)).get()) return;
   db.delete(friendLocations).where(eq(friendLocations.userId, userId)).run();
 }
 

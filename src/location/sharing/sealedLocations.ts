@@ -70,6 +70,11 @@ export function attachSealedLocations(
         if (frame.userId === meId) return;
         park({ ...frame, receivedAt: Date.parse(frame.receivedAt) || Date.now() });
         return opening.wake();
+      case "location.hidden":
+        for (const [pair, { userId }] of waitingPositions) {
+          if (userId === frame.userId) waitingPositions.delete(pair);
+        }
+        return;
       case "live.unshare":
         if (frame.userId !== meId) return forgetLiveKeys(db, frame.userId, frame.conversationId);
         noteEnd(db, meId, frame.conversationId);
