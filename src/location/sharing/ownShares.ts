@@ -65,14 +65,18 @@ export function dropOwnShare(db: AppDatabase, conversationId: string) {
 }
 
 /** From now on nothing is sent for it, whatever the service knows. */
-export function noteStop(db: AppDatabase, userId: string, conversationId: string) {
+export function noteStop(
+  db: AppDatabase,
+  userId: string,
+  conversationId: string,
+  // Another device may have taken it over by now, of which this one has yet to hear.
+  pressedAt = maybeEngine()?.serverNow() ?? Date.now(),
+) {
   stops.set(conversationId, (stops.get(conversationId) ?? 0) + 1);
   changes.delete(conversationId);
   const own = ownShareIn(db, conversationId) ?? newShare(userId, conversationId);
   const listed = listedShare(db, userId, conversationId);
-  // Another device may have taken it over by now, of which this one has yet to hear.
-  const now = maybeEngine()?.serverNow() ?? Date.now();
-  const startedAt = Math.max(now, own.startedAt ?? 0, listed?.startedAt ?? 0);
+  const startedAt = Math.max(pressedAt, own.startedAt ?? 0, listed?.startedAt ?? 0);
   keepOwnShare(db, { ...own, startedAt, until: STOPPED, isSettled: false });
 }
 
@@ -88,7 +92,8 @@ export function noteStart(conversationId: string, isChange: boolean) {
 export function noteEnd(db: AppDatabase, userId: string, conversationId: string) {
   const own = ownShareIn(db, conversationId);
   const isAskedFor = own && !own.isSettled && isWanted(db, own);
-  if (isAskedFor || changes.has(conversationId)) noteStop(db, userId, conversationId);
+  // Pressed by nobody here: what another device has begun since goes on.
+  if (isAskedFor || changes.has(conversationId)) noteStop(db, userId, conversationId, 0);
 }
 
 /** Answers whether the share has been stopped since this call. */
