@@ -8,9 +8,11 @@ import { TestPhone, TestService } from "../crypto/testing/phones";
 import { db } from "../db/connection";
 import { conversations } from "../db/schema/chats";
 import { senderKeys } from "../db/schema/encryption";
+import { ownShares } from "../db/schema/places";
 import { kv, outbox } from "../db/schema/queues";
 import { addMember } from "../db/testing/rows";
 import { dropSlot, MAIN_SLOT, newSlot } from "../foundation/accountSlots";
+import { STOPPED } from "../location/sharing/ownShares";
 import type { AuthResponse } from "../model/account";
 import { uuidv7 } from "../model/ids";
 import { setAppPhase } from "../platform/appState.node";
@@ -246,6 +248,30 @@ test("each message is reported as delivered once, under Ben's name", async () =>
   await deliver(twice);
   const receipts = ana.received("receipt").filter(({ userId }) => userId === ben.user.id);
   expect(receipts.map(({ deliveredSeq }) => deliveredSeq)).toEqual([1, 2]);
+});
+
+test("what was stopped without a connection ends with the next push, unless another device has begun it anew", async () => {
+  const share = (keyId: string) =>
+    service.deviceOf(ben).fetch(`/conversations/${chat}/live-location`, {
+      method: "PUT",
+      body: JSON.stringify({ minutes: 15, sealed: { keyId, keys: [] } }),
+      headers: { "content-type": "application/json" },
+    });
+  const [stopped, newer] = ["a".repeat(16), "b".repeat(16)];
+  const people = { madeAt: 0, people: [], devices: [] };
+  const key = { ...people, keyId: stopped, key: "", signingPublic: "", signingSecret: "" };
+  db.insert(ownShares)
+    .values({ conversationId: chat, userId: ben.user.id, until: STOPPED, isSettled: false, key })
+    .run();
+  for (const [keyId, ended] of [
+    [newer, 0],
+    [stopped, 1],
+  ] as const) {
+    await share(keyId);
+    await say("Where are you?");
+    await deliver();
+    expect(ana.received("live.unshare")).toHaveLength(ended);
+  }
 });
 
 test("what nobody understands, and a list that fails, end no task", async () => {

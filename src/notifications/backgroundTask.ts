@@ -3,6 +3,7 @@ import { db } from "../db/connection";
 import { api } from "../foundation/endpoints";
 import { t } from "../foundation/i18n";
 import { loadApiUrl } from "../foundation/serverAddress";
+import { repeatStops } from "../location/sharing/alignShares";
 import { isJsonObject } from "../model/json";
 import { callNotices } from "../platform/callNotices";
 import type { NotificationResponse } from "../platform/notificationContract";
@@ -81,6 +82,7 @@ async function runSealedPush(push: SealedPush) {
     remindOfCall(own, messages),
     reportDelivered(push, signIn.token),
     isConnected() || retryAnswers().then(dismissDelivered),
+    isConnected() || repeatStops(db, signIn.token),
   ]);
 }
 

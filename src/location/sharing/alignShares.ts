@@ -9,6 +9,7 @@ import { ApiError, apiFetch } from "../../foundation/api";
 import { api } from "../../foundation/endpoints";
 import { errorText } from "../../foundation/errorText";
 import { ourAnswer } from "../../foundation/ourAnswer";
+import { apiUrl } from "../../foundation/serverAddress";
 import { LIMITS } from "../../model/limits";
 import type { StartLiveShareRequest } from "../../model/location";
 import type { LiveShareView } from "../../model/views";
@@ -80,6 +81,20 @@ export async function tellOfStop(db: AppDatabase, conversationId: string) {
     const own = ownShareIn(db, conversationId);
     if (own && !isStoppedAgain()) keepOwnShare(db, { ...own, isSettled: true });
   });
+}
+
+/**
+ * What was stopped without a connection, when the app was closed right after. Without the news of this account, only
+ * its key tells such a share from one that another device has begun since.
+ */
+export async function repeatStops(db: AppDatabase, token: string) {
+  const isOwed = and(eq(ownShares.until, STOPPED), eq(ownShares.isSettled, false));
+  const owed = db.select().from(ownShares).where(isOwed).all();
+  const repeat = async ({ conversationId, key }: OwnShare) => {
+    if (!key || (await fetchKeyState(conversationId, token)).keyId !== key.keyId) return;
+    await api.conversations.stopLiveLocation(conversationId, { token, server: apiUrl() });
+  };
+  await Promise.allSettled(owed.map(repeat)); // what fails is said by the next one, or when the app opens
 }
 
 /** Of all chats in which there is something of this device's to look after. */

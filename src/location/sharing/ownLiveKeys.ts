@@ -57,8 +57,8 @@ export function needsNewKey(db: AppDatabase, { conversationId, userId, isPlain, 
   return !isSame || hasNewerReaders(db, conversationId, userId, key.madeAt);
 }
 
-export async function fetchKeyState(conversationId: string): Promise<LiveKeysResponse> {
-  return ourAnswer(await apiFetch<LiveKeysResponse>(keysPath(conversationId)), "holders");
+export async function fetchKeyState(conversationId: string, token?: string): Promise<LiveKeysResponse> {
+  return ourAnswer(await apiFetch<LiveKeysResponse>(keysPath(conversationId), { token }), "holders");
 }
 
 /** Undefined without the keys of the chat, "clear" where nothing is sealed. The person's own devices do without. */
