@@ -457,7 +457,7 @@ export const SCREENS: TourScreen[] = [
     name: "phrase-check",
     as: "p001",
     path: "/phrase-check",
-    taps: ["Check your recovery phrase"],
+    taps: ["Check your recovery phrase", { write: "password" }, "Continue"],
     shows: "I can't find it",
   },
   {

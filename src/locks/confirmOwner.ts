@@ -1,3 +1,4 @@
+import { knowsPassword } from "../auth/knowsPassword";
 import { t } from "../foundation/i18n";
 import { deviceLock } from "../platform/deviceLock";
 import { useLockStore } from "./lockStore";
@@ -6,7 +7,8 @@ import { momentNow } from "./moment";
 let lastAnswer = { ...momentNow(), isOwner: false };
 
 /**
- * Asks the phone for its owner before a delicate step. A phone without a lock of its own lets everybody pass.
+ * Asks the phone for its owner before a delicate step. A phone without a lock of its own lets everybody pass. Browsers
+ * can't ask: there it takes the account's password.
  * While it asks already, everybody else is refused.
  */
 export function confirmOwner(prompt: string): Promise<boolean> {
@@ -34,5 +36,6 @@ export function lastOwnerAnswer() {
 }
 
 async function askPhone(prompt: string) {
+  if (!deviceLock.isOffered) return knowsPassword(prompt);
   return !(await deviceLock.isSetUp()) || (await deviceLock.authenticate(prompt, t("Cancel")));
 }

@@ -5,9 +5,11 @@ import { t } from "../foundation/i18n";
 import { useSecondTaps } from "../platform/secondTaps";
 import { type AskButton, type Question, useAskStore } from "./ask";
 import { Button, type ButtonVariant } from "./Button";
+import { CURRENT_PASSWORD, SENDS } from "./FormParts";
 import { useWindowClosing, WindowBehindLayers } from "./layers";
 import { beginSheetExit } from "./sheets";
 import { ThemedText } from "./Text";
+import { TextField } from "./TextField";
 import { Durations, Radius, Shadow, Spacing, Timings, useTheme } from "./theme";
 
 /** Once, at the root. One question after the other, each in a window above everything else. */
@@ -24,7 +26,7 @@ interface AskDialogProps {
   onAnswer: (key: string | null) => void;
 }
 
-function AskDialog({ question: { title, message, buttons }, onAnswer }: AskDialogProps) {
+function AskDialog({ question: { title, message, onPassword, buttons }, onAnswer }: AskDialogProps) {
   const theme = useTheme();
   const isList = buttons.length > 2;
   const isShort = useWindowDimensions().height < SHORT_WINDOW;
@@ -80,6 +82,16 @@ function AskDialog({ question: { title, message, buttons }, onAnswer }: AskDialo
                 {title}
               </ThemedText>
               {message ? <ThemedText secondary>{message}</ThemedText> : null}
+              {onPassword && (
+                <TextField
+                  autoFocus
+                  label={t("Your password")}
+                  {...CURRENT_PASSWORD}
+                  onChangeText={onPassword}
+                  {...SENDS}
+                  onSubmitEditing={() => answer(buttons.at(-1)!.key)}
+                />
+              )}
             </ScrollView>
             <View style={[styles.buttons, isStacked && styles.stacked]}>
               {buttons.map((button) => (

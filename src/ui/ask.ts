@@ -10,6 +10,8 @@ export interface AskButton<Key extends string = string> {
 export interface Question<Key extends string = string> {
   title: string;
   message?: string;
+  /** Given, there is a field for the password. The last button is for whoever has typed it. */
+  onPassword?: (typed: string) => void;
   buttons: AskButton<Key>[];
 }
 
@@ -40,19 +42,16 @@ export function ask<Key extends string>(question: Question<Key>): Promise<Key | 
   });
 }
 
-interface Confirmation {
-  title: string;
-  message?: string;
+interface Confirmation extends Pick<Question, "title" | "message" | "onPassword"> {
   /** What the button that does it says. */
   action: string;
   destructive?: boolean;
 }
 
 /** Asks before something is done, with "Cancel" as the way out. */
-export async function confirm({ title, message, action, destructive }: Confirmation): Promise<boolean> {
+export async function confirm({ action, destructive, ...question }: Confirmation): Promise<boolean> {
   const answer = await ask({
-    title,
-    message,
+    ...question,
     buttons: [
       { key: "cancel", label: t("Cancel"), style: "cancel" },
       { key: "do", label: action, style: destructive ? "destructive" : undefined },
