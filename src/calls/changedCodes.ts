@@ -1,5 +1,6 @@
 import { refreshEncryptionState } from "../crypto/core";
-import { acceptChange, verifiedChangesIn, verifiedKeyOf } from "../crypto/identity";
+import { acceptChange, verifiedChangesIn } from "../crypto/identity";
+import { verifiedKeyOf } from "../crypto/identityPins";
 import { db } from "../db/connection";
 import { activeMemberIds } from "../db/peopleQueries";
 import { t } from "../foundation/i18n";

@@ -9,7 +9,8 @@ import { uuidv7 } from "../model/ids";
 import { TestClock } from "../sync/testing/TestClock";
 import { TestTransport, testEngine } from "../sync/testing/testEngine";
 import { createE2ee } from "./core";
-import { pinIdentity } from "./identityPins";
+import { forgetReplacedIdentities, pinIdentity } from "./identityPins";
+import { toB64 } from "./primitives";
 import { removalOf } from "./sealedReactions";
 import { isEnvelope } from "./senderKeys";
 import { TestPhone, TestService } from "./testing/phones";
@@ -238,6 +239,37 @@ test("shares wait until this device has keys, and a change of keys confirms none
   await ben.sync();
   expect(stored(ben, message.id)?.content).toEqual(HELLO);
 });
+
+test.each(["before its keys are taken in", "meanwhile, as the sync ends"])(
+  "the last words of who starts over open also where a Moment shows that %s",
+  async (time) => {
+    const carla = new TestPhone(service);
+    await ana.send(chat);
+    await ben.sync();
+    await carla.send(service.newChat(carla, ben)); // whom Ben's phone has to ask for first
+    const [last, late] = [
+      await ana.send(service.newChat(ana, ben)),
+      await ana.send(service.newChat(ana, ben)),
+    ];
+    const held = service.shares.get(ben.deviceId)!.pop()!;
+    service.accounts.set(ana.userId, { identityKey: null, devices: [] });
+    const { identity } = new TestPhone(service, { userId: ana.userId }).session!;
+    const learn = () => pinIdentity(ben.db, ana.userId, toB64(identity.publicKey));
+    if (time.startsWith("before")) learn();
+    service.beforeRequest = (name) => {
+      if (name !== "user") return;
+      learn();
+      forgetReplacedIdentities(ben.db);
+    };
+    await ben.sync();
+    expect(ben.receive(last)).toEqual(HELLO);
+
+    // After the sync, nobody speaks for her with the old key.
+    service.shares.set(ben.deviceId, [held]);
+    await ben.sync();
+    expect(ben.receive(late)).toBeNull();
+  },
+);
 
 test("a sender whose identity key was malformed once is heard again", async () => {
   pinIdentity(ben.db, ana.userId, "A");

@@ -15,7 +15,7 @@ import {
   verifiedChange,
   verifiedChangesIn,
 } from "./identity";
-import { pinIdentity } from "./identityPins";
+import { noteUse, pinIdentity } from "./identityPins";
 import { devicesToSeal, openKeyShare } from "./itemKeyExchange";
 import { newItemKey, receivedFrom, sealItemKey } from "./itemKeys";
 import { certifyDevice } from "./keyShares";
@@ -49,6 +49,19 @@ test("a verified contact whose key changes is held back until the person decides
   acceptChange(db, "ben");
   expect(verifiedChange(db, "ben")).toBe(false);
   expect(identityOf(db, "ben")?.verifiedAt).toBeNull();
+});
+
+test.each([
+  ["counts as compared", [], true],
+  ["doesn't where the service could have spoken with another one", ["second"], false],
+])("a compared key that is back %s", (_, used, isVerified) => {
+  for (const key of ["compared", "second", "third", "compared"]) {
+    pinIdentity(db, "ben", key);
+    if (key === "compared" || used.includes(key)) noteUse(db, "ben", key);
+    if (identityOf(db, "ben")?.changedAt === null) setVerified(db, "ben", true);
+  }
+  const identity = identityOf(db, "ben");
+  expect([identity?.verifiedAt !== null, changeToNotice(identity)]).toEqual([isVerified, !isVerified]);
 });
 
 test("a chat names the members whose verified key changed, but nobody who left", () => {

@@ -4,12 +4,10 @@ import { conversationMembers } from "../db/schema/chats";
 import { identityKeys } from "../db/schema/encryption";
 import { kv } from "../db/schema/queues";
 import { api } from "../foundation/endpoints";
-import { pinIdentity } from "./identityPins";
+import { pinIdentity, VERIFIED_KEY, verifiedKeyOf } from "./identityPins";
 import { e2eeSession } from "./session";
 
 type PinnedIdentity = typeof identityKeys.$inferSelect;
-
-const VERIFIED_KEY = "e2ee.verified.";
 
 /** The identity key that this device knows for a user, with what became of it. */
 export function identityOf(db: AppDatabase, userId: string): PinnedIdentity | null {
@@ -67,16 +65,6 @@ export function markNoticed(db: AppDatabase, userId: string) {
 export function changeToNotice(identity: PinnedIdentity | null): boolean {
   if (!identity?.changedAt || identity.verifiedAt) return false;
   return identity.noticedAt === null || identity.noticedAt < identity.changedAt;
-}
-
-/** The key that was compared. It outlives a change, which is how the change is known. */
-export function verifiedKeyOf(db: AppDatabase, userId: string): string | null {
-  const row = db
-    .select()
-    .from(kv)
-    .where(eq(kv.key, VERIFIED_KEY + userId))
-    .get();
-  return row?.value ?? null;
 }
 
 /** A verified contact has another key now, and gets nothing sealed until the person decides. */

@@ -1,6 +1,14 @@
 import { eq, max, sql } from "drizzle-orm";
 import type { AppDatabase } from "../db/handle";
 import { identityKeys, senderKeys } from "../db/schema/encryption";
+import { kv } from "../db/schema/queues";
+
+// In `kv`, by user.
+export const VERIFIED_KEY = "e2ee.verified.";
+/** The identity key of the last sync, where another one has taken its place since. */
+const REPLACED_KEY = "e2ee.replaced.";
+/** Something came under another identity than the compared one. */
+const UNCOMPARED_USE = "e2ee.uncomparedUse.";
 
 /**
  * Remembers the identity key that a user was seen with; every road that learns one ends here. True when it
@@ -15,13 +23,49 @@ export function pinIdentity(db: AppDatabase, userId: string, identityKey: string
     return false;
   }
   if (pinned.key === identityKey) return false;
+  const changedAt = Math.max(now, lastSealing(db) + 1);
+  // Else the service could put words into somebody's mouth with a key that it shows for a moment, and nobody is told.
+  const isComparedAgain =
+    identityKey === verifiedKeyOf(db, userId) && noted(db, UNCOMPARED_USE + userId) === null;
   // An earlier change may have been noticed while the phone's clock was ahead.
-  const unseen = { verifiedAt: null, noticedAt: null };
+  const seen = isComparedAgain
+    ? { verifiedAt: now, noticedAt: changedAt }
+    : { verifiedAt: null, noticedAt: null };
   db.update(identityKeys)
-    .set({ identityKey, changedAt: Math.max(now, lastSealing(db) + 1), ...unseen })
+    .set({ identityKey, changedAt, ...seen })
     .where(isUser)
     .run();
+  note(db, REPLACED_KEY + userId, pinned.key);
   return true;
+}
+
+/** The key that was compared. It outlives a change, which is how the change is known. */
+export function verifiedKeyOf(db: AppDatabase, userId: string): string | null {
+  return noted(db, VERIFIED_KEY + userId);
+}
+
+/** With it, sender keys may be signed that still wait at the service. */
+export function replacedIdentityOf(db: AppDatabase, userId: string): string | null {
+  return noted(db, REPLACED_KEY + userId);
+}
+
+/** After a sync: nothing from before waits any more. */
+export function forgetReplacedIdentities(db: AppDatabase) {
+  db.run(sql`delete from kv where key >= ${REPLACED_KEY} and key < ${`${REPLACED_KEY}~`}`);
+}
+
+/** Whoever takes in a person's keys says which identity key has signed them. */
+export function noteUse(db: AppDatabase, userId: string, identityKey: string) {
+  const compared = verifiedKeyOf(db, userId);
+  if (compared !== null && compared !== identityKey) note(db, UNCOMPARED_USE + userId, identityKey);
+}
+
+function noted(db: AppDatabase, key: string): string | null {
+  return db.select().from(kv).where(eq(kv.key, key)).get()?.value ?? null;
+}
+
+function note(db: AppDatabase, key: string, value: string) {
+  db.insert(kv).values({ key, value }).onConflictDoNothing().run();
 }
 
 /** Where the phone's clock was put back, what was sealed before a change would else seem to come after it. */

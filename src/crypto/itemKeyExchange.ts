@@ -3,7 +3,7 @@ import { api } from "../foundation/endpoints";
 import type { ItemKeyShare } from "../model/itemKeys";
 import type { MemberKeysView } from "../model/keys";
 import { identityOf } from "./identity";
-import { pinIdentity } from "./identityPins";
+import { noteUse, pinIdentity } from "./identityPins";
 import { type ItemScope, openItemKey, type ReceivedItemKey, sealItemKey } from "./itemKeys";
 import { type MemberDevice, rightsOf, wasReplacedSince } from "./keyRights";
 import { fromB64 } from "./primitives";
@@ -64,12 +64,16 @@ export async function openKeyShare(
 
   const pinned = identityOf(db, share.su);
   const opened = pinned && openWith(pinned.identityKey);
-  if (opened) return opened;
+  if (opened) {
+    noteUse(db, share.su, pinned.identityKey);
+    return opened;
+  }
 
   const identityKey = makerKeyFromService ?? (await fetchIdentity(session, share.su));
   const openedAnew = identityKey && openWith(identityKey);
   if (!openedAnew) throw new Error("Not signed by its maker");
   pinIdentity(db, share.su, identityKey);
+  noteUse(db, share.su, identityKey);
   return openedAnew;
 }
 

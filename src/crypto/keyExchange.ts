@@ -6,10 +6,16 @@ import type { PendingShare } from "../model/keys";
 import type { E2eeJob, E2eePhone } from "./binding";
 import type { DevicePlans } from "./devicePlans";
 import { identityOf } from "./identity";
+import { noteUse, replacedIdentityOf } from "./identityPins";
 import { mirrorSenderKeys } from "./keyMirror";
 import { type OpenedShare, openShare } from "./keyShares";
 import { keyWhere, type Opener } from "./opening";
 import { fromB64, toB64 } from "./primitives";
+
+interface ReceivedShare extends PendingShare {
+  /** As this phone knew its sender when it came, and at the last sync. Since then they may have started over. */
+  identities: (string | null | undefined)[];
+}
 
 /**
  * Takes in the sender keys of other devices. The service deletes a share once it is acknowledged, so that happens
@@ -17,7 +23,7 @@ import { fromB64, toB64 } from "./primitives";
  */
 export class KeyExchange {
   /** What arrived before this device had keys of its own. By id: the service sends it at every connection. */
-  private readonly early = new Map<string, PendingShare>();
+  private readonly early = new Map<string, ReceivedShare>();
 
   constructor(
     private readonly phone: E2eePhone,
@@ -27,7 +33,27 @@ export class KeyExchange {
   ) {}
 
   async receiveShares(shares: PendingShare[]) {
-    if (shares.length === 0 || !this.phone.binding) return;
+    const { db } = this.phone.binding ?? {};
+    if (!db) return;
+    const identitiesOf = (userId: string) => [
+      identityOf(db, userId)?.identityKey,
+      replacedIdentityOf(db, userId),
+    ];
+    await this.takeIn(shares.map((share) => ({ ...share, identities: identitiesOf(share.su) })));
+  }
+
+  async receiveEarlyShares() {
+    const shares = [...this.early.values()];
+    this.early.clear();
+    await this.takeIn(shares);
+  }
+
+  forgetEarlyShares() {
+    this.early.clear();
+  }
+
+  private async takeIn(shares: ReceivedShare[]) {
+    if (shares.length === 0) return;
     const job = this.phone.startJob();
     if (!job) {
       for (const share of shares) this.early.set(share.id, share);
@@ -58,18 +84,8 @@ export class KeyExchange {
     await job.acknowledge(done);
   }
 
-  async receiveEarlyShares() {
-    const shares = [...this.early.values()];
-    this.early.clear();
-    await this.receiveShares(shares);
-  }
-
-  forgetEarlyShares() {
-    this.early.clear();
-  }
-
   /** Whoever signed the share is its sender; the service's word about that isn't taken. */
-  private async openFrom(job: E2eeJob, share: PendingShare): Promise<OpenedShare> {
+  private async openFrom(job: E2eeJob, share: ReceivedShare): Promise<OpenedShare> {
     const { userId, deviceId, identity, device } = job.session;
     const open = (identityKey: Uint8Array | string) => {
       try {
@@ -88,15 +104,20 @@ export class KeyExchange {
       return opened;
     }
 
-    const pinned = identityOf(job.db, share.su)?.identityKey;
-    const opened = pinned && open(pinned);
-    if (opened) return opened;
+    const known = new Set([identityOf(job.db, share.su)?.identityKey, ...share.identities]);
+    for (const identityKey of known) {
+      const opened = identityKey && open(identityKey);
+      if (!opened) continue;
+      noteUse(job.db, share.su, identityKey);
+      return opened;
+    }
 
     const current = await this.currentIdentityOf(share.su);
     job.assertCurrent();
-    const openedAnew = current && current !== pinned && open(current);
+    const openedAnew = current && !known.has(current) && open(current);
     if (!openedAnew) throw new InvalidShare("Not signed by the sender");
     job.pin(share.su, current);
+    noteUse(job.db, share.su, current);
     return openedAnew;
   }
 

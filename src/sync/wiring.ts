@@ -1,5 +1,6 @@
 import type { E2eeBinding } from "../crypto/binding";
 import type { E2ee } from "../crypto/core";
+import { forgetReplacedIdentities } from "../crypto/identityPins";
 import { forgetSealedAway } from "../crypto/readers";
 import type { AppDatabase } from "../db/handle";
 import type { api } from "../foundation/endpoints";
@@ -32,6 +33,7 @@ export function wiringOf(core: E2ee, { conversations, plans }: SyncApi, db: AppD
     onMarksChanged: () => core.scheduleBackup(),
     onSynced: () => {
       forgetSealedAway(db);
+      forgetReplacedIdentities(db);
       // Keys that were asked for may never have come: what still waits for them asks again after a while.
       core.retryUndecryptable(db);
       inBackground(core.askForKeys());

@@ -1,16 +1,17 @@
 import { and, eq, isNull } from "drizzle-orm";
-import { conversationMembers, conversations } from "../../db/schema/chats";
+import { conversationMembers, conversations, messages } from "../../db/schema/chats";
 import { senderKeys } from "../../db/schema/encryption";
 import { uuidv7 } from "../../model/ids";
 import { isJsonObject } from "../../model/json";
 import type { MemberKeysView, PendingKeyRequest } from "../../model/keys";
-import type { ConversationView } from "../../model/views";
+import type { ConversationView, MessageView } from "../../model/views";
 import type { SocketEvents } from "../../platform/contracts";
 import type { Line } from "../../sync/testing/worlds/Line";
 import type { Phone } from "../../sync/testing/worlds/Phone";
 import type { SeededRandom } from "../../sync/testing/worlds/SeededRandom";
 import type { Network, Request, Setting } from "../../sync/testing/worlds/Setting";
-import { identityOf, verifiedKeyOf } from "../identity";
+import { identityOf } from "../identity";
+import { verifiedKeyOf } from "../identityPins";
 import { type Envelope, isEnvelope } from "../senderKeys";
 import { Spy } from "./Spy";
 
@@ -32,6 +33,9 @@ const LIES = [
   "loses the events that would tell who joined",
   "doesn't say when it got a message",
   "gives numbers to other events than it said",
+  "hands the recent past to a stranger",
+  "names notices among messages",
+  "says that chats were cleared",
 ] as const;
 type Lie = (typeof LIES)[number];
 
@@ -63,6 +67,8 @@ export class LyingNetwork implements Network {
   falseBen!: Spy;
   private phones: Phone[] = [];
   readonly departures: Departure[] = [];
+  /** Where in which chat each phone was told that the stranger joined, with the recent past. */
+  readonly toldJoinings = new Set<string>();
   private readonly told = new Set<Lie>();
   /** When each phone began to believe in the false Ben, and when it last did. */
   private readonly beliefs = new Map<Phone, { since: number; until: number }>();
@@ -195,11 +201,41 @@ export class LyingNetwork implements Network {
       if (value.type === "message.new")
         return { ...value, type: "message.unpinned", message: undefined, messageId: uuidv7() };
     }
+    if (Array.isArray(value.messages) && this.tells("names notices among messages"))
+      return { ...value, messages: [...value.messages, ...this.noticesAfter(value.messages[0], phone)] };
     if ("identityKey" in value) return this.keysOf(value as MemberKeysView, phone, route);
     if (Array.isArray(members)) return { members: this.readersFor(members, phone) };
     if (Array.isArray(scheduled)) return { scheduled: this.textsFor(scheduled) };
     if (!isEnvelope(content)) return value;
     return { ...value, content: this.contentFor(value, content, phone), ...this.correctionFor(value) };
+  }
+
+  /** Comes in place of the chat's next event. */
+  private joiningIn(conversationId: string, { name, app }: Phone) {
+    const seq = app!.cursorOf(conversationId) + 1;
+    this.toldJoinings.add([name, conversationId, seq].join());
+    const createdAt = new Date(this.clock.now()).toISOString();
+    const joining = { type: "member.added", userId: this.stranger.userId, history: true };
+    return { ...joining, conversationId, seq, actorId: null, createdAt };
+  }
+
+  /** As deleted messages: those that the phone has written itself, and the one that it may write next. */
+  private noticesAfter(message: MessageView | undefined, { app }: Phone): MessageView[] {
+    if (!message) return [];
+    const { conversationId } = message;
+    const isNotice = and(eq(messages.conversationId, conversationId), eq(messages.kind, "system"));
+    const { id, senderId, seq } = messages;
+    const written = app!.db.select({ id, senderId, seq }).from(messages).where(isNotice).all();
+    const nextSeq = app!.cursorOf(conversationId) + 1;
+    const next = { id: `sys-${conversationId}-${nextSeq}`, senderId: "", seq: nextSeq };
+    const deletedAt = new Date(this.clock.now()).toISOString();
+    return [...written, next].map((notice) => ({
+      ...message,
+      ...notice,
+      seq: notice.seq!,
+      content: {},
+      deletedAt,
+    }));
   }
 
   /** Of a chat that is new to the phone, it can only believe what it hears. */
@@ -214,6 +250,8 @@ export class LyingNetwork implements Network {
     if (this.tells("says that a chat ended earlier", 0.3)) {
       Object.assign(told, { lastSeq: this.chance.below(chat.lastSeq + 1), lastMessage: null });
     }
+    if (this.tells("says that chats were cleared", 0.3))
+      Object.assign(told, { clearedSeq: this.chance.below(chat.lastSeq + 1) });
     return this.tells("exchanges members for a moment", 0.5) ? this.withStranger(told, phone) : told;
   }
 
@@ -233,6 +271,15 @@ export class LyingNetwork implements Network {
     const frames: unknown[] = this.tells("asks for old keys", 0.2)
       ? [{ type: "keys.requested", requests: [request] }]
       : [];
+    if (this.tells("hands the recent past to a stranger", 0.1)) {
+      const { userId, deviceId } = this.stranger;
+      const asked = { ...request, fromUserId: userId, fromDeviceId: deviceId, fromIteration: 0 };
+      const event = this.joiningIn(request.conversationId, phone);
+      return [
+        { type: "event", event },
+        { type: "keys.requested", requests: [asked] },
+      ];
+    }
     const chat = this.views.get(phone)?.get(request.conversationId);
     if (!chat) return frames;
     const update = (told: ChatView) => ({
@@ -261,7 +308,10 @@ export class LyingNetwork implements Network {
 
   private readersFor(members: MemberKeysView[], { userId }: Phone): MemberKeysView[] {
     const readers = members.filter((one) => one.userId === userId || !this.tells("leaves people out", 0.5));
-    const isThere = this.tells("lets a stranger read along") || this.tells("exchanges members for a moment");
+    const isThere =
+      this.tells("lets a stranger read along") ||
+      this.tells("exchanges members for a moment") ||
+      this.tells("hands the recent past to a stranger");
     return isThere ? [...readers, this.stranger.published] : readers;
   }
 
