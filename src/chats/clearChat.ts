@@ -1,16 +1,17 @@
-import { and, eq, isNull } from "drizzle-orm";
+import { and, eq, isNull, lte } from "drizzle-orm";
 import { db } from "../db/connection";
 import { getMessage, newestSeq } from "../db/messageQueries";
 import { messages } from "../db/schema/chats";
 import { api } from "../foundation/endpoints";
 import { useDraftStore } from "../sync/drafts";
 import { maybeEngine } from "../sync/engineInUse";
-import { clearedSeqOf } from "../sync/expiry";
+import { clearedSeqOf, TELLS_OF_SHARED_PAST } from "../sync/expiry";
 import { keepChat } from "./organizeChat";
 
 /**
  * Empties the chat on all devices of the user; with `remove` it also leaves the lists until a new message comes. What
- * only this phone knows of goes along: the draft, and messages that could not be sent.
+ * only this phone knows of goes along: the draft, messages that could not be sent, and notices that no other phone's
+ * clear takes away.
  */
 export async function clearChat(conversationId: string, meId: string, remove = false) {
   const unsent = unsentIn(conversationId);
@@ -22,6 +23,10 @@ export async function clearChat(conversationId: string, meId: string, remove = f
 
   const engine = maybeEngine();
   if (engine?.meId !== meId) return;
+  db.update(messages)
+    .set({ hiddenLocally: true })
+    .where(and(eq(messages.conversationId, conversationId), lte(messages.seq, upToSeq), TELLS_OF_SHARED_PAST))
+    .run();
   for (const id of unsent) {
     if (getMessage(db, id)?.status === "failed") engine.hideMessageLocally(id);
   }

@@ -138,6 +138,10 @@ test("clearing takes all that was ever written in the chat, also what never left
   db.insert(messages)
     .values({ ...failed, id: uuidv7(), content, clientTs })
     .run();
+  const notice = { type: "system", event: "member.added", userId: ben.userId, history: true };
+  db.insert(messages)
+    .values({ ...failed, id: uuidv7(), seq: 1, kind: "system", status: "sent", content: notice, clientTs })
+    .run();
   useDraftStore.getState().set(chat, { text: "Not finished", replyToId: null });
 
   await clearChat(chat, ana.user.id, true);

@@ -1,6 +1,7 @@
 import { z } from "zod";
 import type { senderKeys } from "../db/schema/encryption";
 import type { BackupEntry } from "../model/keys";
+import { Uuid } from "../model/scalars";
 import { sha256, toB64, utf8 } from "./primitives";
 import { openBackup, sealBackup } from "./recovery";
 
@@ -35,7 +36,8 @@ const KeyRecord = z.object({
 });
 
 const MarkRecord = z.object({
-  m: z.string(),
+  // Cleared notices are marked, too. The next ones can have the same ids, and would be hidden by an old backup.
+  m: Uuid,
   s: z.number().nullable().catch(null),
   h: z.boolean().catch(false),
 });

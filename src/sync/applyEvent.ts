@@ -197,7 +197,7 @@ function applyChange(db: AppDatabase, event: ConversationEvent, account: SyncAcc
 }
 
 function addMember(db: AppDatabase, event: Event<"member.added">, at: number, account: SyncAccount) {
-  const { conversationId, userId, history } = event;
+  const { conversationId, userId, history, actorId, via, fromCommunity } = event;
   if (!canJoin(db, conversationId, userId)) return;
   account.e2ee.forgetPlan(conversationId);
   db.insert(conversationMembers)
@@ -208,7 +208,9 @@ function addMember(db: AppDatabase, event: Event<"member.added">, at: number, ac
     })
     .run();
   noteReaders(db, [conversationId], account.now());
-  noteJoining(db, conversationId, userId, history === true);
+  // Only where the notice says so: of those whom nobody added, it doesn't.
+  const sharesHistory = history === true && !via && !fromCommunity && actorId !== userId;
+  noteJoining(db, conversationId, userId, sharesHistory);
   if (userId !== account.meId) return;
   updateChat(db, conversationId, {
     left: false,

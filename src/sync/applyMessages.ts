@@ -12,6 +12,7 @@ import type { OpaqueContent } from "../model/content";
 import { uuidv7 } from "../model/ids";
 import { isJsonObject } from "../model/json";
 import { isWipedContent } from "../model/keys";
+import { Uuid } from "../model/scalars";
 import type { ServerFrame } from "../model/serverFrames";
 import { type MessageView, type ReactionView, SealedReactionView } from "../model/views";
 import type { SyncAccount } from "./account";
@@ -41,8 +42,10 @@ export function upsertMessage(db: AppDatabase, message: MessageView, account: Sy
 /** A page at a time: whatever its messages need to know is read once for all of them. */
 export function upsertMessages(db: AppDatabase, arrived: MessageView[], account: SyncAccount) {
   const chats = chatsOf(db, arrived);
+  // Ids are checked on the socket alone. In a page of history, other ones could name this phone's own notices.
   const uncleared = arrived.filter(
-    ({ conversationId, seq }) => seq > (chats.get(conversationId)?.clearedSeq ?? 0),
+    ({ id, conversationId, seq }) =>
+      Uuid.safeParse(id).success && seq > (chats.get(conversationId)?.clearedSeq ?? 0),
   );
   if (uncleared.length === 0) return;
 

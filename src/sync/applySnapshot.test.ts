@@ -275,7 +275,7 @@ describe("a service that went back", () => {
       db.update(conversations).set({ cursorSeq: 9, lastSeq: 9 }).run();
     }
     const notices = db.select().from(messages).all();
-    expect(notices).toMatchObject([{ seq: 7, content: { event: "member.added", userId: eve } }]);
+    expect(notices).toMatchObject([{ seq: 10, content: { event: "member.added", userId: eve } }]);
   });
 
   test("an older state tells who is in the chat again after leaving", () => {

@@ -1,4 +1,4 @@
-import { and, eq, lte, sql } from "drizzle-orm";
+import { and, eq, lte, not, sql } from "drizzle-orm";
 import { oneOf } from "../db/batches";
 import { mediaOf } from "../db/contentMedia";
 import type { AppDatabase } from "../db/handle";
@@ -19,6 +19,12 @@ export const LOCAL_EXPIRY_TICK_MS = 10_000;
  */
 export const DISAPPEARED = 0;
 
+/**
+ * Notices that somebody got the recent past. Nothing else tells of it, so they go only when the person here clears the
+ * chat: the service could say so for another phone of the account.
+ */
+export const TELLS_OF_SHARED_PAST = sql`(${messages.kind} = 'system' and ${messages.content} ->> '$.history' is not null)`;
+
 const EMPTIED = { hiddenLocally: true, content: {}, transcript: null, editedAt: null };
 
 /** Messages up to this number are cleared. */
@@ -32,7 +38,11 @@ export function clearedSeqOf(db: AppDatabase, conversationId: string): number {
 }
 
 export function wipeCleared(db: AppDatabase, conversationId: string, upToSeq: number, account: SyncAccount) {
-  const isCleared = and(eq(messages.conversationId, conversationId), lte(messages.seq, upToSeq));
+  const isCleared = and(
+    eq(messages.conversationId, conversationId),
+    lte(messages.seq, upToSeq),
+    not(TELLS_OF_SHARED_PAST),
+  );
   const shown = db.transaction((tx) => {
     const all = tx
       .select({ id: messages.id, content: messages.content, isHidden: messages.hiddenLocally })

@@ -1,4 +1,4 @@
-import { and, eq, gt, lte, max, min, ne, or, sql } from "drizzle-orm";
+import { and, eq, gt, lte, max, min, ne, not, or, sql } from "drizzle-orm";
 import { noteMissedJoining, untoldReaders } from "../../crypto/readers";
 import type { AppDatabase, Transaction } from "../../db/handle";
 import { conversations, messages } from "../../db/schema/chats";
@@ -85,13 +85,16 @@ function missChanged(tx: Transaction, { id, lastSeq }: ConversationView, { meId 
 function takeBack(tx: Transaction, { id, lastSeq }: ConversationView, account: SyncAccount) {
   tx.update(conversations).set({ lastSeq }).where(eq(conversations.id, id)).run();
   const isLost = and(eq(messages.conversationId, id), gt(messages.seq, lastSeq));
-  // That somebody joined stays told. They keep what they got by it, and the service could wipe out the only trace.
-  tx.run(sql`
-    update or replace messages set id = ${`sys-${id}-`} || (content ->> '$.userId'), seq = ${lastSeq}
-    where conversation_id = ${id} and seq > ${lastSeq} and kind = 'system' and content ->> '$.event' = 'member.added'`);
+  const isNotice = and(isLost, eq(messages.kind, "system"));
+  const tellsOfJoining = sql`${messages.content} ->> '$.event' is 'member.added'`;
   // The next events get the same numbers, and with them the same ids for their notices.
   tx.delete(messages)
-    .where(and(isLost, eq(messages.kind, "system")))
+    .where(and(isNotice, not(tellsOfJoining)))
     .run();
+  // That somebody joined stays told, in these words and behind all that was written before. They keep what they got by
+  // it, and the service could wipe out the only trace.
+  tx.run(sql`
+    update or replace messages set id = ${`sys-${id}-`} || seq || content
+    where ${isNotice} and ${tellsOfJoining}`);
   sendAgain(tx, isLost, account);
 }
