@@ -14,6 +14,8 @@ export interface E2eeSession {
   /** What the recovery phrase spells out. */
   entropy: Uint8Array;
   recoveryKey: Uint8Array;
+  /** When they took the place of other keys, on the device that made them. Nobody sends them what is older. */
+  replacedOthersAt?: number;
 }
 
 interface StoredSession {
@@ -23,6 +25,7 @@ interface StoredSession {
   identity: string;
   device: string;
   entropy: string;
+  replacedOthersAt?: number;
 }
 
 /** Fixed for the life of the process, like the database: an answer that comes late never reaches another account. */
@@ -76,7 +79,8 @@ async function read(name: string, userId: string): Promise<E2eeSession | null> {
     const stored: StoredSession = JSON.parse(text);
     if (stored.v !== 1 || stored.userId !== userId) return null;
     const [identity, device, entropy] = [stored.identity, stored.device, stored.entropy].map(fromB64);
-    return sessionFrom(userId, stored.deviceId, identity, device, entropy);
+    const { deviceId, replacedOthersAt } = stored;
+    return { ...sessionFrom(userId, deviceId, identity, device, entropy), replacedOthersAt };
   } catch {
     return null;
   }
@@ -111,10 +115,10 @@ export async function clearSession() {
   await inTurn(() => Promise.all([STORED_AS, ASIDE_AS].map((name) => secureStorage.delete(name))));
 }
 
-function textOf({ userId, deviceId, identity, device, entropy }: E2eeSession): string {
+function textOf({ userId, deviceId, identity, device, entropy, replacedOthersAt }: E2eeSession): string {
   const secrets = [identity.secretKey, device.secretKey, entropy].map(toB64);
   const stored: StoredSession = {
-    ...{ v: 1, userId, deviceId },
+    ...{ v: 1, userId, deviceId, replacedOthersAt },
     ...{ identity: secrets[0]!, device: secrets[1]!, entropy: secrets[2]! },
   };
   return JSON.stringify(stored);

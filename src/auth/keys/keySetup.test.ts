@@ -94,8 +94,10 @@ describe("with the service", () => {
   });
 
   test("after starting over, the old words are known for what they are", async () => {
+    expect(e2eeSession()?.replacedOthersAt).toBeUndefined();
     await signInAgain("ana");
     await turnOnEncryption(draftKeys());
+    expect((await readStored(e2eeSession()!.userId))?.replacedOthersAt).toBeGreaterThan(0);
     await signInAgain("ana");
     await expect(restoreEncryption(draft.words.join(" "))).rejects.toMatchObject({ isOldPhrase: true });
     await expect(restoreEncryption(newRecoveryPhrase())).rejects.toMatchObject({ isOldPhrase: false });

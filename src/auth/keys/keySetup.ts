@@ -56,8 +56,10 @@ export async function turnOnEncryption({ identitySecret, entropy }: Omit<KeyDraf
   const owner = requireKeyOwner();
   const session = newSession(owner, identitySecret, entropy);
   await refuseIfOvertaken(owner, toB64(session.identity.publicKey));
+  const earlier = lastSeenIdentity();
+  if (earlier) session.replacedOthersAt = Date.now();
   // First of all: whatever of the rest gets lost, the next check finishes it.
-  note(db, SETUP_PENDING, lastSeenIdentity() ?? NO_IDENTITY);
+  note(db, SETUP_PENDING, earlier ?? NO_IDENTITY);
   await owner.after(saveSession(session));
   await publishKeys(owner, session);
   goReady(owner);
