@@ -1,5 +1,6 @@
 import { and, asc, eq, isNull, ne, sql } from "drizzle-orm";
 import type { AppDatabase } from "../db/handle";
+import { forgetNotes, note } from "../db/notes";
 import { conversationMembers } from "../db/schema/chats";
 import { identityKeys } from "../db/schema/encryption";
 import { kv } from "../db/schema/queues";
@@ -42,16 +43,12 @@ export function setVerified(
   const pinned = identityOf(db, userId);
   if (!pinned || (shownKey !== undefined && shownKey !== pinned.identityKey)) return false;
   const now = Date.now();
-  const value = pinned.identityKey;
   db.transaction((tx) => {
     tx.update(identityKeys)
       .set({ verifiedAt: now, noticedAt: now })
       .where(eq(identityKeys.userId, userId))
       .run();
-    tx.insert(kv)
-      .values({ key: VERIFIED_KEY + userId, value })
-      .onConflictDoUpdate({ target: kv.key, set: { value } })
-      .run();
+    note(tx, VERIFIED_KEY + userId, pinned.identityKey);
   });
   return true;
 }
@@ -105,7 +102,5 @@ export function acceptChange(db: AppDatabase, userId: string) {
 }
 
 function forgetVerifiedKey(db: AppDatabase, userId: string) {
-  db.delete(kv)
-    .where(eq(kv.key, VERIFIED_KEY + userId))
-    .run();
+  forgetNotes(db, VERIFIED_KEY + userId);
 }

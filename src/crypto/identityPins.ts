@@ -1,7 +1,7 @@
 import { eq, max, sql } from "drizzle-orm";
 import type { AppDatabase } from "../db/handle";
+import { forgetNotes, note, noted, notesUnder } from "../db/notes";
 import { identityKeys, senderKeys } from "../db/schema/encryption";
-import { kv } from "../db/schema/queues";
 
 // In `kv`, by user.
 export const VERIFIED_KEY = "e2ee.verified.";
@@ -35,7 +35,7 @@ export function pinIdentity(db: AppDatabase, userId: string, identityKey: string
     .set({ identityKey, changedAt, ...seen })
     .where(isUser)
     .run();
-  note(db, REPLACED_KEY + userId, pinned.key);
+  if (replacedIdentityOf(db, userId) === null) note(db, REPLACED_KEY + userId, pinned.key);
   return true;
 }
 
@@ -51,21 +51,14 @@ export function replacedIdentityOf(db: AppDatabase, userId: string): string | nu
 
 /** After a sync: nothing from before waits any more. */
 export function forgetReplacedIdentities(db: AppDatabase) {
-  db.run(sql`delete from kv where key >= ${REPLACED_KEY} and key < ${`${REPLACED_KEY}~`}`);
+  const replaced = [...notesUnder(db, REPLACED_KEY).keys()];
+  forgetNotes(db, ...replaced.map((userId) => REPLACED_KEY + userId));
 }
 
 /** Whoever takes in a person's keys says which identity key has signed them. */
 export function noteUse(db: AppDatabase, userId: string, identityKey: string) {
   const compared = verifiedKeyOf(db, userId);
   if (compared !== null && compared !== identityKey) note(db, UNCOMPARED_USE + userId, identityKey);
-}
-
-function noted(db: AppDatabase, key: string): string | null {
-  return db.select().from(kv).where(eq(kv.key, key)).get()?.value ?? null;
-}
-
-function note(db: AppDatabase, key: string, value: string) {
-  db.insert(kv).values({ key, value }).onConflictDoNothing().run();
 }
 
 /** Where the phone's clock was put back, what was sealed before a change would else seem to come after it. */
