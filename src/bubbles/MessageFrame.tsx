@@ -1,7 +1,9 @@
 import { type ReactNode, useEffect, useState } from "react";
 import { StyleSheet, Text, View } from "react-native";
 import Animated, { useAnimatedStyle, useSharedValue, withTiming } from "react-native-reanimated";
+import { attachmentsOf } from "../db/contentMedia";
 import { t } from "../foundation/i18n";
+import { fileExists } from "../media-pipeline/staging";
 import { ROW_FOCUS } from "../platform/RowKeys";
 import { Icon } from "../ui/Icon";
 import { PressableScale } from "../ui/PressableScale";
@@ -51,7 +53,7 @@ export function MessageFrame({ message, entrance, children }: MessageFrameProps)
 /** The message with all that moves along when it is swiped. */
 function MessageBlock({ message, children }: Pick<MessageFrameProps, "message" | "children">) {
   const { row, isMine, isGroup, meId, receipt, onPressReaction, onRetry, onSwipeReply } = message;
-  const { id } = row.message;
+  const { id, content } = row.message;
   const block = (
     <>
       {isGroup && !isMine && !row.continuesGroup && <SenderName message={message} />}
@@ -64,7 +66,11 @@ function MessageBlock({ message, children }: Pick<MessageFrameProps, "message" |
         onPress={(emoji) => onPressReaction(id, emoji)}
       />
       {isMine && receipt === "failed" && (
-        <FailedNotice isOnPicture={message.backdrop !== undefined} onPress={() => onRetry(id)} />
+        <FailedNotice
+          content={content}
+          isOnPicture={message.backdrop !== undefined}
+          onPress={() => onRetry(id)}
+        />
       )}
     </>
   );
@@ -102,18 +108,28 @@ const NAME_ON_PICTURE = {
   light: { color: "#4337C9", textShadowColor: "rgba(255,255,255,0.75)", textShadowRadius: 6 },
 };
 
-function FailedNotice({ isOnPicture, onPress }: { isOnPicture: boolean; onPress: () => void }) {
+interface FailedNoticeProps {
+  content: unknown;
+  isOnPicture: boolean;
+  onPress: () => void;
+}
+
+function FailedNotice({ content, isOnPicture, onPress }: FailedNoticeProps) {
   const theme = useTheme();
+  const isFileGone = attachmentsOf(content).some(({ localUri }) => localUri && !fileExists(localUri));
   return (
     <PressableScale
       {...ROW_FOCUS}
       accessibilityRole="button"
       hitSlop={9}
+      disabled={isFileGone}
       onPress={onPress}
       style={[styles.failed, isOnPicture && { backgroundColor: theme.surface }]}
     >
       <Icon name="alert-circle" size={14} color={theme.danger} />
-      <Text style={[styles.failedText, { color: theme.danger }]}>{t("Not sent · tap to retry")}</Text>
+      <Text style={[styles.failedText, { color: theme.danger }]}>
+        {isFileGone ? t("Not sent · the file is gone") : t("Not sent · tap to retry")}
+      </Text>
     </PressableScale>
   );
 }
