@@ -1,6 +1,6 @@
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { press } from "./testing/pages";
+import { goBack, press } from "./testing/pages";
 import { signIn } from "./testing/signIn";
 import { startApp } from "./testing/startApp";
 
@@ -78,11 +78,11 @@ test("nobody's photos are left out because they are many", async () => {
 test("a browser's back button asks before a caption is lost", async () => {
   await pick({ name: "a.png", mimeType: "image/png", buffer: CLEAR });
   await page.getByLabel("Caption").fill("The lake at seven");
-  await page.goBack();
+  goBack(page);
   await press(page, "Cancel");
   await page.getByText("Leave without sending?").waitFor({ state: "detached" });
   expect(await page.getByLabel("Caption").inputValue()).toBe("The lake at seven");
-  await page.goBack();
+  goBack(page);
   await press(page, "Leave");
   await page.getByLabel("Caption").waitFor({ state: "detached" });
   await page.getByLabel("Message", { exact: true }).waitFor();
@@ -103,6 +103,21 @@ test("a dropped photo that browsers can't show goes only after a yes", async () 
   await drop();
   await page.getByRole("dialog").getByRole("button", { name: "Send", exact: true }).click();
   await page.getByText("sea.heic", { exact: true }).waitFor();
+});
+
+test("a photo that the browser has lost is not offered to be sent again", async () => {
+  await pick({ name: "a.png", mimeType: "image/png", buffer: CLEAR });
+  await page.route("**/v1/media", (route) => route.abort());
+  await press(page, "Send 1 photo");
+  await page.getByLabel("Caption").waitFor({ state: "detached" });
+  const lose = () => {
+    const files = Object.keys(localStorage).filter((key) => key.startsWith("file:documents/outbox"));
+    for (const file of files) localStorage.removeItem(file);
+    return files.length;
+  };
+  await expect.poll(() => page.evaluate(lose)).toBe(1);
+  await page.reload();
+  await page.getByText("Not sent · the file is gone").waitFor();
 });
 
 async function pick(...files: { name: string; mimeType: string; buffer: Buffer }[]) {

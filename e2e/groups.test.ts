@@ -51,7 +51,8 @@ test("a group's details offer everybody what they may do, until its owner leaves
   await offers(ben, ["add", "leave"]);
 
   await cleo.getByLabel("Group name").fill("Sunday hike");
-  await cleo.goBack(); // with the field still in use
+  await press(cleo, "Save");
+  await cleo.goBack();
   await ana.getByRole("heading", { name: "Sunday hike" }).waitFor();
   await press(cleo, "Sunday hike, details");
 

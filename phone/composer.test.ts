@@ -95,6 +95,7 @@ test("a film taken with the camera goes out, and the other phone's copy says not
   await openCamera("Video");
   await ana.answer("the camera", true);
   await ana.answer("what to film", video);
+  await goBackAndStay();
   await ana.press("Send 1 video");
   await ben.press("Video");
   await expect.poll(() => opened(ben)).toContain("sights and sounds");
@@ -110,7 +111,7 @@ test("a photo taken while the app was ended behind the camera comes back, into i
   ana.phone.wake(); // for something that the service pushes
   ana.phone.taken = photo;
   ana.phone.open();
-  await ana.see("Ben");
+  await goBackAndStay();
   await ana.write("Caption", "Still here");
   await ana.press("Send 1 photo");
   await ben.see(/Still here/);
@@ -171,6 +172,14 @@ async function openGallery() {
   await ana.press("Attach");
   await ana.press("Gallery");
   await expect.poll(() => ana.phone.question?.about).toBe("a photo");
+}
+
+/** What was just taken exists nowhere else. */
+async function goBackAndStay() {
+  await ana.see("Caption");
+  ana.phone.pressBack();
+  await ana.see("Leave without sending?");
+  await ana.press("Cancel");
 }
 
 async function openCamera(kind: string) {

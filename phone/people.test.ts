@@ -46,9 +46,8 @@ test("whoever leaves a group is out, with its name just changed and the service'
   await ana.press("Ben");
   await ana.press("Create group (1)");
   await ana.press("Trip, details");
-  const name = await ana.see("Group name", ({ kind }) => kind === "AndroidTextInput");
-  ana.phone.app.screen.emit(name, "topFocus");
   await ana.write("Group name", "Journey");
+  await ana.press("Save");
   phones.controls!.rule({ match: "POST /conversations/{id}/leave", outcome: "lose" });
   await ana.press("Leave group");
   await ana.press("Leave");

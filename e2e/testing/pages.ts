@@ -10,6 +10,11 @@ export function confirm(page: Page, name: string) {
   return page.getByRole("dialog").getByRole("button", { name, exact: true }).last().click();
 }
 
+/** The browser's own button. Where it only closes something in the page, playwright waits for another one in vain. */
+export function goBack(page: Page) {
+  page.goBack().catch(() => {});
+}
+
 export async function say(page: Page, text: string) {
   await page.getByLabel("Message", { exact: true }).fill(text);
   await press(page, "Send");

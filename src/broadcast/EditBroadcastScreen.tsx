@@ -11,6 +11,7 @@ import { FriendSearch } from "../people/FriendSearch";
 import { NobodyFound } from "../people/NobodyFound";
 import { isFoundBy } from "../people/names";
 import { PersonRow } from "../people/PersonRow";
+import { pickedFirst, toggled } from "../people/picked";
 import { KEPT_TAPS } from "../platform/keptTaps";
 import { RowKeys, RowsEntry } from "../platform/RowKeys";
 import { confirm, tell } from "../ui/ask";
@@ -19,6 +20,7 @@ import { triggerHaptic } from "../ui/haptics";
 import { Screen } from "../ui/Screen";
 import { TextField } from "../ui/TextField";
 import { Spacing } from "../ui/theme";
+import { useKeptForm } from "../ui/useKeptForm";
 import { MAX_BROADCAST_PEOPLE, useBroadcastStore } from "./broadcastStore";
 
 /** Makes a list, or changes the one with the given id. */
@@ -26,29 +28,39 @@ export function EditBroadcastScreen() {
   const { id } = useLocalSearchParams<{ id?: string }>();
   const list = useBroadcastStore(({ lists }) => lists.find((one) => one.id === id));
   const meId = useAuthStore(({ me }) => me?.id ?? "");
-  const [name, setName] = useState(list?.name ?? "");
+  const [form, setForm, forgetForm] = useKeptForm(
+    "broadcast",
+    id ?? "",
+    { name: list?.name ?? "", userIds: [...(list?.userIds ?? [])].sort() },
+    { corrects: id !== undefined },
+  );
+  const { name, userIds } = form;
+  const [pickedBefore] = useState(userIds);
   const [search, setSearch] = useState("");
-  const [picked, setPicked] = useState<ReadonlySet<string>>(() => new Set(list?.userIds));
   const usersById = useUsersById();
-  const people = [...usersById.values()].filter(
+  const found = [...usersById.values()].filter(
     (user) => user.id !== meId && !user.deleted && isFoundBy(search, user),
   );
+  const people = pickedFirst(found, pickedBefore);
 
   // The page takes a moment to close, and takes taps meanwhile.
   const isDone = useRef(false);
 
   const toggle = (userId: string) => {
     triggerHaptic("selection");
-    const next = new Set(picked);
-    if (!next.delete(userId) && next.size < MAX_BROADCAST_PEOPLE) next.add(userId);
-    setPicked(next);
+    // Rows are drawn again only when somebody is picked: what they know of the name may be old.
+    setForm((before) => {
+      const next = toggled(before.userIds, userId);
+      return next.length <= MAX_BROADCAST_PEOPLE ? { ...before, userIds: next } : before;
+    });
   };
   const save = () => {
     if (!name.trim()) return void tell(t("Give the list a name"));
-    if (picked.size === 0) return void tell(t("Pick at least one friend"));
+    if (userIds.length === 0) return void tell(t("Pick at least one friend"));
     if (isDone.current) return;
     isDone.current = true;
-    const savedId = useBroadcastStore.getState().save({ id, name: name.trim(), userIds: [...picked] });
+    const savedId = useBroadcastStore.getState().save({ id, name: name.trim(), userIds });
+    forgetForm();
     const page = { pathname: "/broadcast/[id]", params: { id: savedId } } as const;
     if (list) router.dismissTo(page);
     else router.replace(page);
@@ -62,6 +74,7 @@ export function EditBroadcastScreen() {
     });
     if (!isSure || isDone.current) return;
     isDone.current = true;
+    forgetForm();
     // First, or the screen of the list would be seen to say that it is gone.
     router.dismissTo("/broadcast");
     useBroadcastStore.getState().remove(listId);
@@ -76,7 +89,7 @@ export function EditBroadcastScreen() {
           placeholder={t("List name")}
           maxLength={LIMITS.MAX_GROUP_NAME_CHARS}
           value={name}
-          onChangeText={setName}
+          onChangeText={(typed) => setForm({ name: typed, userIds })}
         />
         <FriendSearch value={search} onChangeText={setSearch} />
       </View>
@@ -88,13 +101,13 @@ export function EditBroadcastScreen() {
             <PersonRow
               user={item}
               detail={`@${item.username}`}
-              isPicked={picked.has(item.id)}
+              isPicked={userIds.includes(item.id)}
               isAwaited={false}
               disabled={false}
               onPress={() => toggle(item.id)}
             />
           )}
-          extraData={picked}
+          extraData={userIds}
           estimatedItemSize={64}
           recycleItems
           {...KEPT_TAPS}
@@ -110,7 +123,7 @@ export function EditBroadcastScreen() {
           title={
             list
               ? t("Save list")
-              : t("Create list{value}", { value: picked.size > 0 ? ` (${picked.size})` : "" })
+              : t("Create list{value}", { value: userIds.length > 0 ? ` (${userIds.length})` : "" })
           }
           onPress={save}
         />

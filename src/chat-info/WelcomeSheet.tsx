@@ -35,7 +35,7 @@ function Welcome() {
   const { chat, isBusy, save, show } = useInfoPage();
   const isStillOpen = useInFront();
   const stored = chat.welcome ?? "";
-  const [text, setText, forgetText] = useKeptForm(`welcome ${stored}`, chat.id, stored);
+  const [text, setText, forgetText] = useKeptForm("welcome", chat.id, stored, { corrects: true });
 
   const excess = excessOf(text, LIMITS.MAX_WELCOME_CHARS);
 

@@ -2,6 +2,7 @@ import { router, unstable_useIsNavigating as useIsNavigating, useNavigationConta
 import type { NavigationState } from "expo-router/react-navigation";
 import { useEffect } from "react";
 import { closeWindows } from "../ui/layers";
+import { unfinishedQuestion } from "../ui/useUnfinished";
 
 interface Options {
   /** To jump to. */
@@ -15,8 +16,6 @@ type Page = NavigationState["routes"][number];
 const CHAT = "chat/[id]/index";
 /** Nothing is lost with one of these. Wide windows would pile up chats between them all day. */
 const PASSED_BY = ["archived", "community/[id]", "locked", "security/[userId]", "user/[id]"];
-/** What is made on them is kept nowhere else, or no longer than the app runs. */
-const SENT_FROM = ["media/compose", "media/video-note", "meetup/new", "moments/new", "poll/new"];
 
 /** What the frame around all pages knows of them. */
 let frame: { pages: () => NavigationState | undefined; isWide: boolean } | null = null;
@@ -37,7 +36,9 @@ export function goToChat(id: string, { messageId, closesPage = false }: Options 
   if (!closesPage) closeWindows();
 
   const pages = openPages(root);
-  const kept = closesPage ? withoutFront(pages) : pages;
+  // Below a chat beside the list, nobody would find again what is unfinished: whoever leaves it is asked.
+  const isLeft = closesPage || (frame?.isWide && unfinishedQuestion(pages.at(-1)?.key));
+  const kept = isLeft ? withoutFront(pages) : pages;
   const firstOfChats = kept.findLastIndex(({ name }) => !name.startsWith("chat/")) + 1;
   // Other pages may hold something unfinished: the chat comes on top of them.
   const firstToLeave =
@@ -79,12 +80,6 @@ export function isChatInFront(id: string): boolean {
   const root = frame?.pages();
   const front = root && openPages(root).at(-1);
   return front?.name.startsWith("chat/") === true && idOf(front) === id;
-}
-
-/** Whether a page is open, in front or below others, from which something may be about to be sent. */
-export function isSomethingUnsent(): boolean {
-  const root = frame?.pages();
-  return root !== undefined && openPages(root).some(({ name }) => SENT_FROM.includes(name));
 }
 
 /** For the frame around all pages. */

@@ -1,6 +1,7 @@
 import { useEffect } from "react";
 import { goToChat } from "../links/goToChat";
 import { cameraChat, takenMeanwhile } from "./cameraChat";
+import type { Arrival } from "./compose/DraftEdits";
 import { openMediaComposer } from "./composeSession";
 import { prepareAssets } from "./pickMedia";
 
@@ -12,7 +13,8 @@ export function CameraKeeper() {
     takenMeanwhile().then(
       (assets) => {
         if (assets.length === 0) return;
-        const arrive = (onReady: Parameters<typeof prepareAssets>[1]) => prepareAssets(assets, onReady);
+        const arrive: Arrival = (onReady) =>
+          prepareAssets(assets, (item) => onReady({ ...item, isTaken: true }));
         openMediaComposer(conversationId, { count: assets.length, arrive });
         goToChat(conversationId);
       },

@@ -1,12 +1,14 @@
 import type { ReactNode } from "react";
 import { StyleSheet, View } from "react-native";
 import { useSafeAreaInsets } from "react-native-safe-area-context";
+import { t } from "../foundation/i18n";
 import { FittingText } from "../platform/FittingText";
 import type { Color } from "../ui/colors";
 import { useBottomSpace } from "../ui/layout";
 import { PressableScale } from "../ui/PressableScale";
 import { Fonts, Spacing } from "../ui/theme";
 import { useBack } from "../ui/useBack";
+import { askToLeave } from "../ui/useUnfinished";
 
 /** All of media editing is black, whatever the phone's scheme: so nothing beside the picture shines. */
 export const OnBlack = { ink: "#FFFFFF", button: "rgba(255,255,255,0.16)" } as const;
@@ -15,16 +17,20 @@ interface EditorFrameProps {
   label: string;
   /** The phone's back button, or Escape. */
   onBack: () => void;
+  /** Back would cost something that was done here. */
+  isWorkedOn: boolean;
   /** What stands above the picture. */
   bar: ReactNode;
   children: ReactNode;
 }
 
 /** Covers the composer with one of its editors. */
-export function EditorFrame({ label, onBack, bar, children }: EditorFrameProps) {
+export function EditorFrame({ label, onBack, isWorkedOn, bar, children }: EditorFrameProps) {
   const { top } = useSafeAreaInsets();
   const bottom = useBottomSpace();
-  useBack(onBack);
+  useBack(async () => {
+    if (!isWorkedOn || (await askToLeave(t("Leave without saving?")))) onBack();
+  });
   return (
     <View
       role="dialog"

@@ -77,7 +77,8 @@ export async function pickMomentPhoto(source: "camera" | "library"): Promise<Pic
   if (!assets?.[0]) return null;
   adopt(assets[0]);
   const { uri } = assets[0];
-  return prepareImage(uri).finally(() => dropTemp(uri));
+  const photo = await prepareImage(uri).finally(() => dropTemp(uri));
+  return { ...photo, isTaken: source === "camera" };
 }
 
 const AVATAR_EDGE = 512;

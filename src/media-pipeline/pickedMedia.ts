@@ -6,6 +6,8 @@ export interface PickedMedia {
   mime: string;
   width: number | null;
   height: number | null;
+  /** With the camera just now: it is in no gallery. */
+  isTaken?: boolean;
   /** A GIF, for example. It goes as it is: whatever is made of it stands still. */
   isMoving?: boolean;
   /** Of a video. */

@@ -14,6 +14,7 @@ import { t, tn } from "../foundation/i18n";
 import { ourAnswer } from "../foundation/ourAnswer";
 import { NobodyFound } from "../people/NobodyFound";
 import { isFoundBy } from "../people/names";
+import { toggled } from "../people/picked";
 import { KEPT_TAPS } from "../platform/keptTaps";
 import { ROW_FOCUS, RowKeys, RowsEntry } from "../platform/RowKeys";
 import { Avatar } from "../ui/Avatar";
@@ -30,12 +31,13 @@ import { TextField } from "../ui/TextField";
 import { Spacing, useTheme } from "../ui/theme";
 import { toast } from "../ui/toast";
 import { useDesktop } from "../ui/useDesktop";
+import { useKeptForm } from "../ui/useKeptForm";
 import { useLeavePage } from "../ui/useLeavePage";
 import { CLOSE_FRIENDS_GREEN } from "./backgrounds";
 
 /** Who sees what is shared with close friends. The list lies with the service. */
 export function CloseFriendsScreen() {
-  const { selection, toggle, error, load, save, isSaving } = useCloseFriends();
+  const { userIds, error, load } = useCloseFriends();
   const isWide = useDesktop();
   return (
     <ThemedView style={styles.fill}>
@@ -50,9 +52,9 @@ export function CloseFriendsScreen() {
             )}
           </ThemedText>
         </View>
-        {selection && <People selection={selection} onToggle={toggle} />}
-        {!selection && !error && <Spinner style={styles.waiting} />}
-        {!selection && error && (
+        {userIds && <Selection start={userIds} />}
+        {!userIds && !error && <Spinner style={styles.waiting} />}
+        {!userIds && error && (
           <EmptyState
             icon="cloud-offline-outline"
             title={t("Could not load your list")}
@@ -60,20 +62,17 @@ export function CloseFriendsScreen() {
             action={<Button title={t("Try again")} icon="refresh" variant="secondary" onPress={load} />}
           />
         )}
-        <NavigationBarScrim />
-        <SaveButton count={selection?.size} isSaving={isSaving} onPress={save} />
+        {!userIds && <SaveButton />}
       </View>
     </ThemedView>
   );
 }
 
 function useCloseFriends() {
-  const leave = useLeavePage();
   /** With the people whom this device doesn't know: they stay on the list. */
-  const [selection, setSelection] = useState<ReadonlySet<string> | null>(null);
+  const [userIds, setUserIds] = useState<readonly string[] | null>(null);
   const [error, setError] = useState<string | null>(null);
   const [tries, setTries] = useState(0);
-  const [isSaving, setSaving] = useState(false);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: each try asks anew
   useEffect(() => {
@@ -81,8 +80,8 @@ function useCloseFriends() {
     api.moments
       .closeFriends()
       .then((answer) => {
-        const { userIds } = ourAnswer(answer, "userIds");
-        if (isShown) setSelection(new Set(userIds));
+        const { userIds: listed } = ourAnswer(answer, "userIds");
+        if (isShown) setUserIds([...listed].sort());
       })
       .catch((failure) => {
         if (isShown) setError(errorMessage(failure));
@@ -92,13 +91,28 @@ function useCloseFriends() {
     };
   }, [tries]);
 
+  return {
+    ...{ userIds, error },
+    load: () => {
+      setError(null);
+      setTries(tries + 1);
+    },
+  };
+}
+
+function Selection({ start }: { start: readonly string[] }) {
+  const leave = useLeavePage();
+  const [selection, setSelection, forgetSelection] = useKeptForm("close friends", "", start, {
+    corrects: true,
+  });
+  const [isSaving, setSaving] = useState(false);
   const save = async () => {
-    if (!selection) return;
     setSaving(true);
     try {
       const answer = await api.moments.setCloseFriends([...selection]);
       const count = ourAnswer(answer, "userIds").userIds.length;
       keepCloseFriends(db, [...selection]);
+      forgetSelection();
       toast(count > 0 ? tn(count, "1 close friend", "{count} close friends") : t("List cleared"), "success");
       leave();
     } catch (failure) {
@@ -106,19 +120,18 @@ function useCloseFriends() {
       setSaving(false);
     }
   };
-  return {
-    ...{ selection, error, save, isSaving },
-    toggle: (userId: string) => {
-      if (isSaving) return; // it would show, and not be saved
-      const next = new Set(selection);
-      if (!next.delete(userId)) next.add(userId);
-      setSelection(next);
-    },
-    load: () => {
-      setError(null);
-      setTries(tries + 1);
-    },
-  };
+  return (
+    <>
+      <People
+        selection={new Set(selection)}
+        onToggle={(userId) => {
+          if (!isSaving) setSelection(toggled(selection, userId)); // it would show, and not be saved
+        }}
+      />
+      <NavigationBarScrim />
+      <SaveButton count={selection.length} isSaving={isSaving} onPress={save} />
+    </>
+  );
 }
 
 interface PeopleProps {
@@ -210,9 +223,9 @@ function PersonRow({ user: { id, displayName, username, avatarBlobId }, isTicked
 
 interface SaveButtonProps {
   /** Absent until the list has come. */
-  count: number | undefined;
-  isSaving: boolean;
-  onPress: () => void;
+  count?: number;
+  isSaving?: boolean;
+  onPress?: () => void;
 }
 
 /** Floats above the list, and above the keyboard. */

@@ -7,16 +7,15 @@ import { myCallLinkSecret } from "../calls/myCallLinks";
 import { totalUnread } from "../db/conversationQueries";
 import { useDbQuery } from "../db/liveQuery";
 import { errorMessage } from "../foundation/errorMessage";
-import { t } from "../foundation/i18n";
-import { goToChat, isSomethingUnsent } from "../links/goToChat";
+import { goToChat } from "../links/goToChat";
 import { appState } from "../platform/appState";
 import type { NotificationResponse } from "../platform/notificationContract";
 import { notifications } from "../platform/notifications";
 import { useConnectionStore } from "../sync/connectionStore";
 import { maybeEngine } from "../sync/engineInUse";
-import { confirm } from "../ui/ask";
 import { closeWindows } from "../ui/layers";
 import { toast } from "../ui/toast";
+import { askToLeave, unfinishedQuestion } from "../ui/useUnfinished";
 import { dismissDelivered, runNotificationAction } from "./actions";
 import { cancelStrayReminders } from "./clearing";
 import { ACTION_CALL_BACK } from "./kinds";
@@ -109,8 +108,8 @@ async function follow(response: NotificationResponse, meId: string) {
   const data = responseData(response);
   const to = accountOf(data);
   if (to && to !== meId) {
-    const question = { title: t("Leave without sending?"), action: t("Leave") };
-    if (isSomethingUnsent() && !(await confirm(question))) return; // the app starts anew in the other account
+    const question = unfinishedQuestion();
+    if (question && !(await askToLeave(question))) return; // the app starts anew in the other account
     return openInAccount(to, targetOf(data)?.conversationId).catch((error) =>
       toast(errorMessage(error), "error"),
     );

@@ -25,6 +25,7 @@ import { NobodyFound } from "./NobodyFound";
 import { isFoundBy } from "./names";
 import { startDirect, startGroup } from "./newChat";
 import { PersonRow } from "./PersonRow";
+import { pickedFirst, toggled } from "./picked";
 
 type NewChatParams = {
   /** Without one, the page offers them all. */
@@ -44,30 +45,30 @@ export function NewChatScreen() {
   const isDesktop = useDesktop();
   const isInFront = useInFront();
   const [search, setSearch] = useState("");
-  // Not whom it is with: below the edge of the screen, somebody picked for another group would come along unseen.
-  const [name, setName, forgetName] = useKeptForm("group", `${kind} ${community} ${members}`, "");
-  const [picked, setPicked] = useState(
-    () => new Set(members?.split(",").filter((id) => id !== "" && id !== meId)),
-  );
+  const [form, setForm, forgetForm] = useKeptForm("group", `${kind} ${community} ${members}`, {
+    name: "",
+    userIds: members?.split(",").filter((id) => id !== "" && id !== meId) ?? [],
+  });
+  const picked = form.userIds.filter((id) => !usersById.get(id)?.deleted);
+  const [pickedBefore] = useState(picked);
   /** Whom the chat to come is with; "group" for several. */
   const [awaited, setAwaited] = useState<string | null>(null);
   const isBusy = awaited !== null;
 
-  const people = [...usersById.values()].filter(
+  const found = [...usersById.values()].filter(
     (user) => user.id !== meId && !user.deleted && isFoundBy(search, user),
   );
+  const people = pickedFirst(found, pickedBefore);
   const openWhenReady = async (withWhom: string, start: Promise<string | null>) => {
     setAwaited(withWhom);
     const id = await start.finally(() => setAwaited(null));
-    if (id !== null) forgetName();
+    if (id !== null) forgetForm();
     if (id !== null && isInFront()) goToChat(id, { closesPage: true });
   };
   const startWith = (userId: string) => void openWhenReady(userId, startDirect(userId, meId));
   const toggle = (userId: string) => {
     triggerHaptic("selection");
-    const next = new Set(picked);
-    if (!next.delete(userId)) next.add(userId);
-    setPicked(next);
+    setForm((before) => ({ ...before, userIds: toggled(before.userIds, userId) }));
   };
   const choose = (userId: string) => (kind ? toggle(userId) : startWith(userId));
   return (
@@ -86,13 +87,13 @@ export function NewChatScreen() {
           renderItem={({ item }: { item: User }) => (
             <PersonRow
               user={item}
-              isPicked={kind ? picked.has(item.id) : null}
+              isPicked={kind ? picked.includes(item.id) : null}
               isAwaited={awaited === item.id}
               disabled={isBusy}
               onPress={() => choose(item.id)}
             />
           )}
-          extraData={[kind, picked, awaited]}
+          extraData={[kind, form, awaited]}
           estimatedItemSize={64}
           recycleItems
           {...KEPT_TAPS}
@@ -100,7 +101,11 @@ export function NewChatScreen() {
           ListHeaderComponent={
             <View>
               {kind ? (
-                <GroupName kind={kind} name={name} onChange={setName} />
+                <GroupName
+                  kind={kind}
+                  name={form.name}
+                  onChange={(name) => setForm((before) => ({ ...before, name }))}
+                />
               ) : (
                 <NewChatMenu
                   isBusy={isBusy}
@@ -119,12 +124,12 @@ export function NewChatScreen() {
           <Button
             size="lg"
             icon="people"
-            title={t(GROUP_KINDS[kind].create, { value: picked.size > 0 ? ` (${picked.size})` : "" })}
+            title={t(GROUP_KINDS[kind].create, { value: picked.length > 0 ? ` (${picked.length})` : "" })}
             loading={isBusy}
             onPress={() =>
               openWhenReady(
                 "group",
-                startGroup({ kind, name, memberIds: [...picked], communityId: community }, meId),
+                startGroup({ kind, name: form.name, memberIds: picked, communityId: community }, meId),
               )
             }
           />

@@ -10,6 +10,7 @@ import { Icon } from "../ui/Icon";
 import { PressableScale } from "../ui/PressableScale";
 import { ThemedText } from "../ui/Text";
 import { Fonts, Radius, Spacing, useTheme } from "../ui/theme";
+import { useKeptForm } from "../ui/useKeptForm";
 import { ChecklistRow } from "./ChecklistRow";
 import { ItemSheets } from "./ItemSheets";
 import type { PlanItem } from "./planQueries";
@@ -68,7 +69,7 @@ function saveItem(
 
 function NewItem({ planId, items }: Pick<ChecklistProps, "planId" | "items">) {
   const theme = useTheme();
-  const [text, setText] = useState("");
+  const [text, setText] = useKeptForm("checklist", planId, "");
   const add = () => {
     const trimmed = text.trim().slice(0, LIMITS.MAX_CHECKLIST_TEXT_CHARS).trimEnd();
     if (!trimmed) return;

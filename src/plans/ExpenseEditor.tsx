@@ -55,9 +55,10 @@ export function ExpenseEditor({ plan, expenseId = "" }: ExpenseEditorProps) {
   const [typedFirstIn] = useState(currency); // an amount means something else in another one
   const [form, setForm, forgetForm] = useKeptForm(
     "expense",
-    expenseId ? "" : `${plan.id} ${typedFirstIn}`,
+    `${expenseId || plan.id} ${typedFirstIn}`,
     start,
-    ({ kind }) => kind === "expense", // a payment may be written down by the other person meanwhile
+    // A payment may be written down by the other person meanwhile.
+    { corrects: expenseId !== "", mayKeep: ({ kind }) => expenseId !== "" || kind === "expense" },
   );
   const change = (changes: Partial<ExpenseForm>) => setForm((current) => ({ ...current, ...changes }));
   const [typedIn, setTypedIn] = useState(currency);
@@ -111,6 +112,7 @@ export function ExpenseEditor({ plan, expenseId = "" }: ExpenseEditorProps) {
     if (!isSure || isDone.current) return;
     getEngine().deleteExpense(id);
     isDone.current = true;
+    forgetForm();
     leave();
   };
 

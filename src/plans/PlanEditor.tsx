@@ -47,8 +47,10 @@ export function PlanEditor({ plan, conversationId }: PlanEditorProps) {
   const leave = useLeavePage();
   const meId = useAuthStore(({ me }) => me?.id ?? "");
   const [start] = useState(() => planForm(plan));
-  const [isNew] = useState(!plan);
-  const [form, setForm, forgetForm] = useKeptForm("plan", isNew ? conversationId : "", start);
+  const [corrected] = useState(plan);
+  const [form, setForm, forgetForm] = useKeptForm("plan", corrected?.id ?? conversationId, start, {
+    corrects: corrected !== undefined,
+  });
   const [newId] = useState(() => uuidv7());
   const isDone = useRef(false);
   const change = (changes: Partial<PlanForm>) => setForm((current) => ({ ...current, ...changes }));
@@ -93,6 +95,7 @@ export function PlanEditor({ plan, conversationId }: PlanEditorProps) {
     });
     if (!isSure || isDone.current) return;
     isDone.current = true;
+    forgetForm();
     const { routes = [] } = navigation.getState() ?? {};
     // Without the list below, it takes the place of the plan's own page, which would have nothing to show.
     if (!routes.some(({ name }) => name === "chat/[id]/plans")) router.back();
@@ -118,7 +121,7 @@ export function PlanEditor({ plan, conversationId }: PlanEditorProps) {
         placeholder={t("Lisbon weekend")}
         maxLength={LIMITS.MAX_PLAN_TITLE_CHARS}
         returnKeyType="done"
-        autoFocus={isNew}
+        autoFocus={!corrected}
         value={form.title}
         onChangeText={(title) => change({ title })}
       />

@@ -21,7 +21,7 @@ const dinner = form({ amountText: "10" });
 test.each<[string, ExpenseForm, number[], string | null]>([
   ["equally, the odd cent to the first", dinner, [334, 333, 333], null],
   ["without one", withToggled(dinner, "me", PEOPLE), [500, 500], null],
-  ["with nobody", form({ ...dinner, includedIds: new Set() }), [], "Split it with at least one person"],
+  ["with nobody", form({ ...dinner, includedIds: [] }), [], "Split it with at least one person"],
   ["by shares", withShares(form({ ...dinner, splitMode: "shares" }), "ben", 1), [250, 250, 500], null],
   ["nothing typed yet", form({ ...dinner, splitMode: "amounts" }), [], "Split it with at least one person"],
   [

@@ -3,6 +3,7 @@ import { addDays, daysBetween, isoDay } from "../foundation/rules/days";
 import { LIMITS } from "../model/limits";
 import { splitByShares, splitEqually } from "../model/money";
 import type { ExpenseKind, ExpensePart, SaveExpenseInput, SplitMode } from "../model/plans";
+import { toggled } from "../people/picked";
 import { formatMoney, minorDigits, parseMoney } from "./amounts";
 import type { Expense, Plan } from "./planQueries";
 
@@ -17,7 +18,7 @@ export interface ExpenseForm {
   recipientId: string | null;
   splitMode: SplitMode;
   /** Null for everybody, also those who join the chat meanwhile. */
-  includedIds: ReadonlySet<string> | null;
+  includedIds: readonly string[] | null;
   amountTexts: Readonly<Record<string, string>>;
   shares: Readonly<Record<string, number>>;
   day: string;
@@ -56,7 +57,7 @@ export function formOf(expense: Expense, currency: string): ExpenseForm {
     category: category ?? FIRST_CATEGORY,
     payerId: paidBy,
     recipientId: isPayment ? (parts[0]?.userId ?? null) : null,
-    includedIds: isPayment ? null : new Set(parts.map(({ userId }) => userId)),
+    includedIds: isPayment ? null : parts.map(({ userId }) => userId).sort(),
     amountTexts: splitMode === "amounts" ? ofParts((part) => plainAmount(part.amountMinor, currency)) : {},
     shares: splitMode === "shares" ? ofParts((part) => part.shares ?? 1) : {},
     day: spentOn,
@@ -80,13 +81,11 @@ export function offeredDays(
 }
 
 export function isIncluded({ includedIds }: ExpenseForm, userId: string): boolean {
-  return includedIds?.has(userId) ?? true;
+  return includedIds?.includes(userId) ?? true;
 }
 
 export function withToggled(form: ExpenseForm, userId: string, peopleIds: readonly string[]): ExpenseForm {
-  const includedIds = new Set(form.includedIds ?? peopleIds);
-  if (!includedIds.delete(userId)) includedIds.add(userId);
-  return { ...form, includedIds };
+  return { ...form, includedIds: toggled(form.includedIds ?? peopleIds, userId) };
 }
 
 /** One share more or less; an entry may have come with more than this form gives. */

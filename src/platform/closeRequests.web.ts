@@ -1,3 +1,4 @@
+import { holdBack } from "./backButton.web";
 import type { CloseRequests } from "./contracts";
 
 interface CloseWatcher {
@@ -14,7 +15,8 @@ const Watcher = (globalThis as { CloseWatcher?: new () => CloseWatcher }).CloseW
 export const closeRequests: CloseRequests = {
   reachModals: !Watcher,
   follow(close) {
-    if (!Watcher) return () => {};
+    const release = holdBack({ goBack: close, hearsEscape: false });
+    if (!Watcher) return release;
     let watcher: CloseWatcher;
     const watch = () => {
       watcher = new Watcher();
@@ -24,6 +26,9 @@ export const closeRequests: CloseRequests = {
       };
     };
     watch();
-    return () => watcher.destroy();
+    return () => {
+      release();
+      watcher.destroy();
+    };
   },
 };

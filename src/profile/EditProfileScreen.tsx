@@ -14,10 +14,11 @@ import { TextField } from "../ui/TextField";
 import { Spacing } from "../ui/theme";
 import { toast } from "../ui/toast";
 import { useAttempt } from "../ui/useAttempt";
+import { useKeptForm } from "../ui/useKeptForm";
 import { useLeavePage } from "../ui/useLeavePage";
 import { BirthdayPicker } from "./BirthdayPicker";
 import { CoverPicker } from "./CoverPicker";
-import { changesTo, type ProfileForm, type ProfileProblem, profileFormOf, readProfile } from "./profileForm";
+import { changesTo, type ProfileProblem, profileFormOf, readProfile } from "./profileForm";
 import { useCoverChoice } from "./useCoverChoice";
 
 export function EditProfileScreen() {
@@ -32,18 +33,24 @@ export function EditProfileScreen() {
 /** What it begins with is read once: a change from elsewhere doesn't overwrite what is being written. */
 function ProfileFields({ me }: { me: Me }) {
   const [start] = useState(me);
-  const [form, setForm] = useState(() => profileFormOf(start));
-  const cover = useCoverChoice(me.coverBlobId);
+  const [form, setForm, forgetForm] = useKeptForm(
+    "profile",
+    "",
+    { ...profileFormOf(start), coverBlobId: start.coverBlobId },
+    { corrects: true },
+  );
+  const change = (changes: Partial<typeof form>) => setForm((before) => ({ ...before, ...changes }));
+  const cover = useCoverChoice(form.coverBlobId, (coverBlobId) => change({ coverBlobId }));
   const { running, attempt } = useAttempt<"save">();
   const leave = useLeavePage();
-  const change = (changes: Partial<ProfileForm>) => setForm((before) => ({ ...before, ...changes }));
 
   const save = async () => {
     const profile = readProfile(form);
     if ("kind" in profile) return explain(profile);
     try {
-      await updateMe(changesTo(start, { ...profile, coverBlobId: cover.blobId }));
+      await updateMe(changesTo(start, { ...profile, coverBlobId: form.coverBlobId }));
       toast(t("Profile saved"), "success");
+      forgetForm();
       leave();
     } catch (error) {
       void tell(t("Could not save your profile"), errorMessage(error));
@@ -69,7 +76,7 @@ function ProfileFields({ me }: { me: Me }) {
         value={form.city}
         onChangeText={(city) => change({ city })}
       />
-      <BirthdayPicker form={form} onChange={setForm} />
+      <BirthdayPicker form={form} onChange={change} />
       <View style={styles.links}>
         <ThemedText type="caption" secondary accessibilityRole="header" style={styles.caption}>
           {t("LINKS")}

@@ -17,12 +17,17 @@ export interface CoverChoice {
   remove(): void;
 }
 
-const NONE = { blobId: null, localUri: null };
-
 /** The cover to be. A picture goes to the service as soon as it is picked; the one picked last counts. */
-export function useCoverChoice(savedBlobId: string | null): CoverChoice {
-  const saved = { blobId: savedBlobId, localUri: null };
-  const [cover, setCover] = useState<Pick<CoverChoice, "blobId" | "localUri">>(saved);
+export function useCoverChoice(
+  blobId: string | null,
+  onChoose: (blobId: string | null) => void,
+): CoverChoice {
+  const [saved] = useState(blobId);
+  const [localUri, setLocalUri] = useState<string | null>(null);
+  const choose = (nextBlobId: string | null, nextUri: string | null) => {
+    onChoose(nextBlobId);
+    setLocalUri(nextUri);
+  };
   const [isUploading, setUploading] = useState(false);
   const lastPick = useRef(0);
   const pickedFiles = useRef<string[]>([]);
@@ -39,18 +44,18 @@ export function useCoverChoice(savedBlobId: string | null): CoverChoice {
     const pick = ++lastPick.current;
     const isLast = () => pick === lastPick.current;
     pickedFiles.current.push(photo.uri);
-    setCover({ blobId: null, localUri: photo.uri });
+    choose(null, photo.uri);
     setUploading(true);
     try {
       const { id } = await uploadFile({ ...photo, purpose: "cover" });
-      if (isLast()) setCover({ blobId: id, localUri: photo.uri });
+      if (isLast()) choose(id, photo.uri);
     } catch (error) {
       if (!isLast()) return;
-      setCover(saved);
+      choose(saved, null);
       explain(error);
     } finally {
       if (isLast()) setUploading(false);
     }
   };
-  return { ...cover, isUploading, changeCover, remove: () => setCover(NONE) };
+  return { blobId, localUri, isUploading, changeCover, remove: () => choose(null, null) };
 }

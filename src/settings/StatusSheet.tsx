@@ -18,6 +18,7 @@ import { TextField } from "../ui/TextField";
 import { Fonts, Radius, Spacing, useTheme } from "../ui/theme";
 import { toast } from "../ui/toast";
 import { useAttempt } from "../ui/useAttempt";
+import { useKeptForm } from "../ui/useKeptForm";
 
 interface StatusSheetProps {
   visible: boolean;
@@ -54,8 +55,12 @@ interface StatusFormProps {
 }
 
 function StatusForm({ status, duration, onDuration, onSaved }: StatusFormProps) {
-  const [emoji, setEmoji] = useState(status?.emoji ?? "");
-  const [text, setText] = useState(status?.text ?? "");
+  const [{ emoji, text }, setForm, forgetForm] = useKeptForm(
+    "status",
+    "",
+    { emoji: status?.emoji ?? "", text: status?.text ?? "" },
+    { corrects: true },
+  );
   const { running, attempt } = useAttempt<"save">();
   const isBusy = running !== null;
 
@@ -65,6 +70,7 @@ function StatusForm({ status, duration, onDuration, onSaved }: StatusFormProps) 
       const expiresAt = endsAt === null ? null : new Date(endsAt).toISOString();
       try {
         await updateMe({ status: next && { ...next, expiresAt } });
+        forgetForm();
         toast(next ? t("Status set") : t("Status cleared"), "success");
         onSaved();
       } catch (error) {
@@ -80,7 +86,7 @@ function StatusForm({ status, duration, onDuration, onSaved }: StatusFormProps) 
             accessibilityLabel={t("Status emoji")}
             placeholder="🙂"
             value={emoji}
-            onChangeText={(typed) => setEmoji(nextEmoji(emoji, typed))}
+            onChangeText={(typed) => setForm({ emoji: nextEmoji(emoji, typed), text })}
             style={styles.centered}
           />
         </View>
@@ -89,7 +95,7 @@ function StatusForm({ status, duration, onDuration, onSaved }: StatusFormProps) 
             accessibilityLabel={t("Status text")}
             placeholder={t("What are you up to?")}
             value={text}
-            onChangeText={setText}
+            onChangeText={(typed) => setForm({ emoji, text: typed })}
             maxLength={LIMITS.MAX_STATUS_TEXT_CHARS}
           />
         </View>
@@ -100,10 +106,7 @@ function StatusForm({ status, duration, onDuration, onSaved }: StatusFormProps) 
             key={preset.emoji}
             label={`${preset.emoji} ${t(preset.text)}`}
             isChosen={t(preset.text) === text}
-            onPress={() => {
-              setEmoji(preset.emoji);
-              setText(t(preset.text));
-            }}
+            onPress={() => setForm({ emoji: preset.emoji, text: t(preset.text) })}
           />
         ))}
       </View>

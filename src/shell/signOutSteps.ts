@@ -13,7 +13,6 @@ import { pictureCache } from "../platform/pictureCache";
 import { stopEngine } from "../sync/connection";
 import { useDraftStore } from "../sync/drafts";
 import { usePresenceStore } from "../sync/presence";
-import { forgetForms } from "../ui/keptForms";
 import { useMessageExtras } from "../voice/messageExtras";
 import { clearLocalData } from "./clearLocalData";
 
@@ -22,7 +21,6 @@ export const SIGN_OUT_STEPS = {
   forgetCrashReports,
   stopEngine,
   resetDrafts: () => useDraftStore.getState().reset(),
-  forgetForms,
   resetPrefs: () => usePrefsStore.getState().reset(),
   resetBroadcasts: () => useBroadcastStore.getState().reset(),
   resetPresence: () => usePresenceStore.getState().reset(),

@@ -2,7 +2,7 @@ import { eq, like } from "drizzle-orm";
 import { create } from "zustand";
 import { DRAFT_KEY_PREFIX } from "../db/conversationQueries";
 import type { AppDatabase } from "../db/handle";
-import { keepEqual } from "../db/keepEqual";
+import { isSame } from "../db/keepEqual";
 import { kv } from "../db/schema/queues";
 import type { Mention } from "../model/content";
 import { isJsonObject } from "../model/json";
@@ -24,6 +24,10 @@ interface DraftStore {
   /** Called at every keystroke, written when the person pauses. */
   set(conversationId: string, draft: Draft): void;
   clear(conversationId: string): void;
+  /** What somebody has filled in elsewhere. One that corrects what `first` says is over once that has changed. */
+  keptForm<Form>(name: string, first: Form, corrects: boolean): Form;
+  /** Written when the person pauses. `undefined` forgets it. */
+  keepForm(name: string, kept: { form: unknown; first: unknown } | undefined): void;
   /** From here on drafts are stored. */
   hydrate(db: AppDatabase): void;
   /** Writes at once what still waits. */
@@ -33,6 +37,7 @@ interface DraftStore {
 }
 
 const WRITE_DELAY_MS = 400;
+const FORM_KEY_PREFIX = "form:";
 
 export const useDraftStore = createDraftStore(systemClock);
 
@@ -51,54 +56,65 @@ export function flushDrafts() {
 /** The app has one; tests have one for each phone they play. */
 export function createDraftStore(clock: Clock) {
   let attached: AppDatabase | null = null;
-  const writes = new Map<string, Timer>();
+  /** What is still to be written, by its key. */
+  const waiting = new Map<string, { value: unknown; timer: Timer }>();
 
-  return create<DraftStore>()((setState, getState) => ({
+  return create<DraftStore>()((setState) => ({
     byConversation: {},
     set(conversationId, given) {
       const draft = isEmpty(given) ? undefined : given;
       setState((state) => withDraft(state, conversationId, draft));
-      cancelWrite(conversationId);
-      const write = () => {
-        writes.delete(conversationId);
-        store(conversationId, draft);
-      };
-      writes.set(conversationId, clock.setTimeout(write, WRITE_DELAY_MS));
+      writeLater(DRAFT_KEY_PREFIX + conversationId, draft);
     },
     clear(conversationId) {
-      cancelWrite(conversationId);
       setState((state) => withDraft(state, conversationId, undefined));
-      store(conversationId, undefined);
+      write(DRAFT_KEY_PREFIX + conversationId, undefined);
+    },
+    keptForm<Form>(name: string, first: Form, corrects: boolean) {
+      const kept = stored(FORM_KEY_PREFIX + name);
+      if (!isJsonObject(kept) || (corrects && !isSame(kept.first, first))) return first;
+      const form = kept.form as Form;
+      // An older version may have kept it, without what has come since.
+      return isJsonObject(first) ? { ...first, ...form } : form;
+    },
+    keepForm(name, kept) {
+      writeLater(FORM_KEY_PREFIX + name, kept);
     },
     hydrate(db) {
       attached = db;
       setState({ byConversation: loadDrafts(db) });
     },
     flush() {
-      for (const conversationId of [...writes.keys()]) {
-        cancelWrite(conversationId);
-        store(conversationId, getState().byConversation[conversationId]);
-      }
+      for (const [key, { value }] of waiting) write(key, value);
     },
     reset() {
-      for (const conversationId of [...writes.keys()]) cancelWrite(conversationId);
+      for (const { timer } of waiting.values()) clock.clearTimeout(timer);
+      waiting.clear();
       attached = null;
       setState({ byConversation: {} });
     },
   }));
 
-  function cancelWrite(conversationId: string) {
-    clock.clearTimeout(writes.get(conversationId));
-    writes.delete(conversationId);
+  function stored(key: string): unknown {
+    const next = waiting.get(key);
+    if (next) return next.value;
+    const row = attached?.select().from(kv).where(eq(kv.key, key)).get();
+    return row && parse(row.value);
   }
 
-  function store(conversationId: string, draft: Draft | undefined) {
-    const key = DRAFT_KEY_PREFIX + conversationId;
-    if (!draft) {
+  function writeLater(key: string, value: unknown) {
+    clock.clearTimeout(waiting.get(key)?.timer);
+    waiting.set(key, { value, timer: clock.setTimeout(() => write(key, value), WRITE_DELAY_MS) });
+  }
+
+  function write(key: string, given: unknown) {
+    clock.clearTimeout(waiting.get(key)?.timer);
+    waiting.delete(key);
+    if (given === undefined) {
       attached?.delete(kv).where(eq(kv.key, key)).run();
       return;
     }
-    const value = JSON.stringify(draft);
+    const value = JSON.stringify(given);
     attached?.insert(kv).values({ key, value }).onConflictDoUpdate({ target: kv.key, set: { value } }).run();
   }
 }
@@ -119,7 +135,7 @@ export function loadDrafts(db: AppDatabase): Record<string, Draft> {
 /** The same state when nothing changes, so that nobody is told. */
 function withDraft(state: DraftStore, conversationId: string, draft: Draft | undefined) {
   const { [conversationId]: previous, ...others } = state.byConversation;
-  if (keepEqual(draft, previous) === previous) return state;
+  if (isSame(draft, previous)) return state;
   return { byConversation: draft ? { ...others, [conversationId]: draft } : others };
 }
 
@@ -127,13 +143,16 @@ function isEmpty({ text, replyToId, edit }: Draft) {
   return text.trim() === "" && !replyToId && !edit;
 }
 
-function parseDraft(json: string): Draft | null {
-  let stored: unknown;
+function parse(json: string): unknown {
   try {
-    stored = JSON.parse(json);
+    return JSON.parse(json);
   } catch {
-    return null;
+    return undefined;
   }
+}
+
+function parseDraft(json: string): Draft | null {
+  const stored = parse(json);
   if (!isJsonObject(stored)) return null;
   const mentions = mentionsOf(stored);
   const { edit } = stored;

@@ -40,6 +40,24 @@ test("a draft is written when the person pauses, at once when the app leaves", a
   expect(loadDrafts(db)).toEqual({});
 });
 
+test("a form opens as it was left, unless somebody has changed meanwhile what it corrects", () => {
+  const { db } = openDatabase(":memory:");
+  const opened = () => {
+    const drafts = createDraftStore(new TestClock()).getState();
+    drafts.hydrate(db);
+    return drafts;
+  };
+  const before = opened();
+  before.keepForm("poll", { form: { question: "Where?" }, first: { question: "" } });
+  before.keepForm("welcome", { form: "Hi all", first: "Hi" });
+  before.flush();
+
+  const inNewerVersion = { question: "", isQuiz: false };
+  expect(opened().keptForm("poll", inNewerVersion, false)).toEqual({ question: "Where?", isQuiz: false });
+  expect(opened().keptForm("welcome", "Hi", true)).toBe("Hi all");
+  expect(opened().keptForm("welcome", "Hello", true)).toBe("Hello");
+});
+
 test("damaged drafts are left out", () => {
   const { db } = openDatabase(":memory:");
   const values = {

@@ -1,4 +1,4 @@
-import { type ComponentRef, type Ref, useEffect, useState } from "react";
+import { type ComponentRef, type ReactNode, type Ref, useEffect, useState } from "react";
 import { StyleSheet, Text, TextInput, type TextInputProps, View } from "react-native";
 import Animated, {
   interpolateColor,
@@ -17,6 +17,8 @@ export interface TextFieldProps extends TextInputProps {
   label?: string;
   error?: string | null;
   icon?: IconName;
+  /** At the end of the line. */
+  trailing?: ReactNode;
   /** Reaches the text input inside. */
   ref?: Ref<ComponentRef<typeof TextInput>>;
 }
@@ -28,6 +30,7 @@ export function TextField({
   label,
   error,
   icon,
+  trailing,
   secureTextEntry = false,
   style,
   onFocus,
@@ -73,6 +76,7 @@ export function TextField({
           }}
           style={[styles.input, { color: theme.text }, style]}
         />
+        {trailing}
         {secureTextEntry && (
           <PressableScale
             accessibilityRole="button"

@@ -1,4 +1,3 @@
-import { useState } from "react";
 import { ScrollView, StyleSheet, View } from "react-native";
 import { useDbQuery } from "../../db/liveQuery";
 import { listUsers } from "../../db/peopleQueries";
@@ -11,6 +10,7 @@ import { BottomSheet, SheetScroll } from "../../ui/Sheet";
 import { ThemedText } from "../../ui/Text";
 import { TextField } from "../../ui/TextField";
 import { Spacing } from "../../ui/theme";
+import { useKeptForm } from "../../ui/useKeptForm";
 import { useNow } from "../../ui/useNow";
 import { InviteRow } from "./InviteRow";
 import { inviteStatus } from "./inviteStatus";
@@ -39,9 +39,8 @@ export function InviteSheet({ visible, onClose }: InviteSheetProps) {
   );
 }
 
-/** Begins anew each time the sheet opens. */
 function Invites() {
-  const [note, setNote] = useState("");
+  const [note, setNote] = useKeptForm("invite", "", "");
   const { invites, created, isCreating, create, revoke } = useInvites();
   const people = useDbQuery((db) => listUsers(db), [], ["users"]);
   const now = useNow();

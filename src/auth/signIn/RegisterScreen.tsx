@@ -10,6 +10,7 @@ import { Screen } from "../../ui/Screen";
 import { TextField } from "../../ui/TextField";
 import { useAttempt } from "../../ui/useAttempt";
 import { useAuthStore } from "../authStore";
+import { useUnfinished } from "../../ui/useUnfinished";
 import {
   checkRegistration,
   faultFrom,
@@ -29,6 +30,7 @@ export function RegisterScreen() {
     displayName: "",
     password: "",
   }));
+  useUnfinished(typed.username !== "" || typed.displayName !== "");
   const [faults, setFaults] = useState<RegistrationFaults>({});
   const usernameField = useRef<Field>(null);
   const displayNameField = useRef<Field>(null);

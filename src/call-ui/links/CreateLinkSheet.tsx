@@ -1,4 +1,3 @@
-import { useState } from "react";
 import { View } from "react-native";
 import { createCallLink, type MyCallLink } from "../../calls/myCallLinks";
 import { t } from "../../foundation/i18n";
@@ -10,6 +9,7 @@ import { whenSheetsSettled } from "../../ui/sheets";
 import { ThemedText } from "../../ui/Text";
 import { TextField } from "../../ui/TextField";
 import { useAttempt } from "../../ui/useAttempt";
+import { useKeptForm } from "../../ui/useKeptForm";
 import { shareLink } from "./shareLink";
 
 interface CreateLinkSheetProps {
@@ -20,7 +20,7 @@ interface CreateLinkSheetProps {
 
 /** What was typed stays for the next time, unless a link was made of it. */
 export function CreateLinkSheet({ visible, onClose, onCreated }: CreateLinkSheetProps) {
-  const [name, setName] = useState("");
+  const [name, setName] = useKeptForm("call link", "", "");
   const { running, error, attempt, forgetError } = useAttempt<"create">();
   const create = () =>
     attempt("create", async () => {

@@ -57,10 +57,13 @@ interface CallPlanFormProps {
 function CallPlanForm({ isOpen, schedule, onDone }: CallPlanFormProps) {
   const [today] = useState(() => isoDay());
   const { id } = useChatControls();
-  const [title, setTitle, forgetTitle] = useKeptForm("callplan", id, "");
-  const [kind, setKind] = useState<CallKind>("video");
-  const [firstDay] = useState(() => (isAhead(instant(today, FIRST_TIME)) ? today : addDays(today, 1)));
-  const moment = useMomentAhead(firstDay, FIRST_TIME);
+  const [form, setForm, forgetForm] = useKeptForm("callplan", id, {
+    ...{ title: "", kind: "video" as CallKind },
+    ...{ day: isAhead(instant(today, FIRST_TIME)) ? today : addDays(today, 1), clock: FIRST_TIME },
+  });
+  const { title, kind } = form;
+  const change = (changes: Partial<typeof form>) => setForm((current) => ({ ...current, ...changes }));
+  const moment = useMomentAhead(form, change);
   const { running, error, attempt, forgetError } = useAttempt<"schedule">();
   const isThere = useRef(isOpen);
   useEffect(() => {
@@ -75,7 +78,7 @@ function CallPlanForm({ isOpen, schedule, onDone }: CallPlanFormProps) {
       if (!isOpen) return;
       try {
         await schedule({ title: title.trim(), at, kind });
-        forgetTitle();
+        forgetForm();
         if (isThere.current) onDone();
       } catch (failure) {
         if (isThere.current) throw failure;
@@ -92,7 +95,7 @@ function CallPlanForm({ isOpen, schedule, onDone }: CallPlanFormProps) {
         maxLength={LIMITS.MAX_CALL_LINK_NAME_CHARS}
         value={title}
         onChangeText={(text) => {
-          setTitle(text);
+          change({ title: text });
           forgetError();
         }}
         error={error}
@@ -103,7 +106,7 @@ function CallPlanForm({ isOpen, schedule, onDone }: CallPlanFormProps) {
           { id: "voice", label: t("Voice") },
         ]}
         value={kind}
-        onChange={setKind}
+        onChange={(chosen) => change({ kind: chosen })}
         style={styles.kinds}
       />
       <MomentAhead

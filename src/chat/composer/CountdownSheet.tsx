@@ -38,11 +38,15 @@ export function CountdownSheet({ visible, onClose }: AttachSheetProps) {
 function CountdownForm({ onStart }: { onStart: (content: CountdownContent) => void }) {
   const [today] = useState(() => isoDay());
   const { id } = useChatControls();
-  const [title, setTitle, forgetTitle] = useKeptForm("countdown", id, "");
-  const [emoji, setEmoji] = useState(EMOJI[0]);
-  const moment = useMomentAhead(addDays(today, 7), "18:00");
+  const [form, setForm, forgetForm] = useKeptForm("countdown", id, {
+    ...{ title: "", emoji: EMOJI[0] },
+    ...{ day: addDays(today, 7), clock: "18:00" },
+  });
+  const { title, emoji } = form;
+  const change = (changes: Partial<typeof form>) => setForm((current) => ({ ...current, ...changes }));
+  const moment = useMomentAhead(form, change);
   const start = (at: Date) => {
-    forgetTitle();
+    forgetForm();
     onStart({ type: "countdown", title: title.trim(), at: at.toISOString(), emoji });
   };
   return (
@@ -54,9 +58,9 @@ function CountdownForm({ onStart }: { onStart: (content: CountdownContent) => vo
         placeholder={t("What are we counting down to?")}
         maxLength={LIMITS.MAX_COUNTDOWN_TITLE_CHARS}
         value={title}
-        onChangeText={setTitle}
+        onChangeText={(typed) => change({ title: typed })}
       />
-      <EmojiStrip value={emoji} onChange={setEmoji} />
+      <EmojiStrip value={emoji} onChange={(chosen) => change({ emoji: chosen })} />
       <MomentAhead
         {...{ moment, today }}
         days={DAYS_AHEAD}

@@ -1,4 +1,4 @@
-import { useReducer, useState } from "react";
+import { useReducer } from "react";
 import { countdownWords } from "../../bubbles/countdown";
 import { DayStrip } from "../../ui/DayStrip";
 import { instant } from "../../ui/dates";
@@ -7,15 +7,18 @@ import { useNow } from "../../ui/useNow";
 import { useChatControls } from "../chatControls";
 import { DisappearsBefore } from "./DisappearsBefore";
 
+interface DayAndTime {
+  day: string;
+  clock: string;
+}
+
 /** A day and a time that people still look forward to. */
-export function useMomentAhead(firstDay: string, firstClock: string) {
-  const [day, setDay] = useState(firstDay);
-  const [clock, setClock] = useState(firstClock);
+export function useMomentAhead({ day, clock }: DayAndTime, change: (part: Partial<DayAndTime>) => void) {
   const [, lookAgain] = useReducer((times: number) => times + 1, 0);
   useNow();
   const at = instant(day, clock);
   return {
-    ...{ day, setDay, clock, setClock, at },
+    ...{ day, clock, change, at },
     isAhead: isAhead(at),
     /** It may have passed since it was drawn. */
     take(use: (at: Date) => void) {
@@ -41,14 +44,14 @@ interface MomentAheadProps {
 }
 
 export function MomentAhead({ moment, today, days, times, hint, problem }: MomentAheadProps) {
-  const { day, setDay, clock, setClock, at } = moment;
+  const { day, clock, change, at } = moment;
   const { id } = useChatControls();
   return (
     <>
-      <DayStrip value={day} onChange={setDay} from={today} days={days} />
+      <DayStrip value={day} onChange={(next) => change({ day: next })} from={today} days={days} />
       <TimeStrip
         value={clock}
-        onChange={setClock}
+        onChange={(next) => change({ clock: next })}
         times={times}
         hint={moment.isAhead ? hint(countdownWords(at.getTime(), Date.now())) : problem}
         warn={!moment.isAhead}

@@ -17,7 +17,7 @@ export async function attachFromLibrary({ controls }: AttachTools) {
 
 export async function attachFromCamera({ controls }: AttachTools) {
   const replyToId = controls.replyToId();
-  composeMedia(controls, await captureWithCamera(controls.id), replyToId);
+  composeMedia(controls, await captureWithCamera(controls.id), replyToId, { isTaken: true });
 }
 
 export async function attachVideoNote({ controls }: AttachTools) {
@@ -30,7 +30,8 @@ export function composeMedia(
   { id }: Pick<ChatControls, "id">,
   assets: readonly ImagePickerAsset[],
   replyToId: string | null,
+  { isTaken = false } = {},
 ) {
-  const arrive: Arrival = (onReady) => prepareAssets(assets, onReady);
+  const arrive: Arrival = (onReady) => prepareAssets(assets, (item) => onReady({ ...item, isTaken }));
   openMediaComposer(id, { count: assets.length, arrive }, { replyToId });
 }

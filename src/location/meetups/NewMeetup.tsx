@@ -27,6 +27,14 @@ import { usePlaceName } from "./usePlaceName";
 // The map's library is large, and comes with the first map.
 const PlacePicker = lazy(() => import("./PlacePicker"));
 
+/** Until the person says otherwise, the map names the place, and it is in an hour. */
+const EMPTY_FORM = {
+  title: "",
+  center: null as Place | null,
+  place: null as string | null,
+  at: null as number | null,
+};
+
 export function NewMeetup({ conversationId }: { conversationId: string }) {
   const theme = useTheme();
   const [openedAt] = useState(Date.now);
@@ -34,10 +42,16 @@ export function NewMeetup({ conversationId }: { conversationId: string }) {
     const meId = useAuthStore.getState().me?.id ?? "";
     return listFriendLocations(db, meId)[0]?.location ?? null;
   });
-  const [center, setCenter] = useState<Place | null>(null);
-  const [title, setTitle, forgetTitle] = useKeptForm("meetup", conversationId, "");
-  const [place, setPlace] = usePlaceName(center);
-  const [at, setAt] = useState(() => inAnHour(openedAt));
+  const [form, setForm, forgetForm] = useKeptForm("meetup", conversationId, EMPTY_FORM, {
+    // The map finds the person by itself, which is nothing to keep.
+    mayKeep: ({ title, place }) => title !== "" || place !== null,
+  });
+  const change = (changes: Partial<typeof form>) => setForm((current) => ({ ...current, ...changes }));
+  const { title, center } = form;
+  const [chosenBefore] = useState(center);
+  const place = usePlaceName(center, form.place);
+  const at = form.at && form.at > openedAt ? form.at : inAnHour(openedAt);
+  const setAt = (next: number) => change({ at: next });
   const when = useMemo(() => meetupWhen(at), [at]);
   const hasSent = useRef(false);
   const content = meetupFrom({ center, title, place, at });
@@ -53,14 +67,18 @@ export function NewMeetup({ conversationId }: { conversationId: string }) {
     hasSent.current = messageId !== null;
     if (messageId === null) return;
     haptics.play("success");
-    forgetTitle();
+    forgetForm();
     // The chat may show much older messages.
     goToChat(conversationId, { messageId, closesPage: true });
   };
   return (
     <Screen scroll header>
       <Suspense fallback={<View style={[styles.map, { backgroundColor: theme.surface }]} />}>
-        <PlacePicker near={near} onPick={setCenter} />
+        <PlacePicker
+          near={chosenBefore ?? near}
+          isChosen={chosenBefore !== null}
+          onPick={(picked) => change({ center: picked })}
+        />
       </Suspense>
       <TextField
         label={t("What's the plan?")}
@@ -68,7 +86,7 @@ export function NewMeetup({ conversationId }: { conversationId: string }) {
         placeholder={t("Tacos at Luna")}
         maxLength={LIMITS.MAX_MEETUP_TITLE_CHARS}
         value={title}
-        onChangeText={setTitle}
+        onChangeText={(typed) => change({ title: typed })}
       />
       <TextField
         label={t("Place")}
@@ -76,7 +94,7 @@ export function NewMeetup({ conversationId }: { conversationId: string }) {
         placeholder={t("Named from the map")}
         maxLength={MAX_TYPED_PLACE}
         value={place}
-        onChangeText={setPlace}
+        onChangeText={(typed) => change({ place: typed })}
       />
       <Caption text={t("WHEN · {value}", { value: when.toLocaleUpperCase(locale()) })} />
       <EdgeScroll contentContainerStyle={styles.presets} keyboardShouldPersistTaps="handled">

@@ -18,6 +18,8 @@ import { useMapLook } from "../map/mapLook";
 interface PlacePickerProps {
   /** Where the map opens, before the person is found. */
   near: Place | null;
+  /** That is the place, and nobody is looked for. */
+  isChosen: boolean;
   onPick: (place: Place) => void;
 }
 
@@ -27,7 +29,7 @@ const FLIGHT_MS = 500;
 const CREDITS = { top: 68, right: 16 };
 
 /** A flag in the middle of a map that moves under it. */
-export default function PlacePicker({ near, onPick }: PlacePickerProps) {
+export default function PlacePicker({ near, isChosen, onPick }: PlacePickerProps) {
   const theme = useTheme();
   const [around, setAround] = useState(near);
   const look = useMapLook(around);
@@ -54,6 +56,7 @@ export default function PlacePicker({ near, onPick }: PlacePickerProps) {
   });
 
   useEffect(() => {
+    if (isChosen) return;
     let isOpen = true;
     const find = async () => {
       const { granted } = await askIfNeeded(location.access, location.askAccess);
@@ -65,7 +68,7 @@ export default function PlacePicker({ near, onPick }: PlacePickerProps) {
     return () => {
       isOpen = false;
     };
-  }, []);
+  }, [isChosen]);
 
   const endMove = (state: MapState) => {
     lift.value = withSpring(0, { damping: 12 });

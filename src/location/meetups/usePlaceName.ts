@@ -6,8 +6,7 @@ import { placeName } from "./meetupForm";
 const PAUSE_MS = 500;
 
 /** What the place under the flag is called, until the person types a name of their own. */
-export function usePlaceName(center: Place | null) {
-  const [typed, setTyped] = useState<string | null>(null);
+export function usePlaceName(center: Place | null, typed: string | null): string {
   const [found, setFound] = useState<{ center: Place; name: string } | null>(null);
   const isTyped = typed !== null;
   useEffect(() => {
@@ -27,6 +26,5 @@ export function usePlaceName(center: Place | null) {
     };
   }, [center, isTyped]);
   // A name that was found for another place would send people there.
-  const name = typed ?? (found && found.center === center ? found.name : "");
-  return [name, setTyped] as const;
+  return typed ?? (found && found.center === center ? found.name : "");
 }

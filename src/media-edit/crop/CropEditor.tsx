@@ -75,6 +75,7 @@ export function CropEditor({ photo, rotation, initial, onCancel, onDone }: CropE
     <EditorFrame
       label={t("Crop photo")}
       onBack={onCancel}
+      isWorkedOn={crop !== (initial ?? FULL_CROP)}
       bar={
         <>
           <TextButton label={t("Cancel")} onPress={onCancel} />

@@ -99,6 +99,7 @@ export function DrawEditor({ photo, maxEdge, onCancel, onDone }: DrawEditorProps
       <EditorFrame
         label={t("Draw on the photo")}
         onBack={goBack}
+        isWorkedOn={!isEmpty && !isBusy && panel === null}
         bar={
           <>
             <TextButton label={t("Cancel")} disabled={isBusy} onPress={onCancel} />

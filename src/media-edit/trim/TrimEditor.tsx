@@ -101,6 +101,7 @@ export function TrimEditor({ video, onCancel, onDone }: TrimEditorProps) {
       label={t("Cut video")}
       // What comes of a cut takes the video's place, so nobody may be gone by then.
       onBack={() => isCutting || onCancel()}
+      isWorkedOn={!isCutting && duration > 0 && !isWholeVideo(range, duration)}
       bar={
         <>
           <TextButton label={t("Cancel")} disabled={isCutting} onPress={onCancel} />
