@@ -187,19 +187,22 @@ describe("order", () => {
     expect(delivered).toEqual(expected);
   });
 
-  test("a reaction waits for its message to be uploaded and sent", async () => {
-    addMessage("photo", { status: "pending" });
-    const upload = { id: "file", messageId: "photo", localUri: "", mime: "", createdAt: 1 };
+  test("what is about a film waits until that is uploaded and sent, and the chat goes on", async () => {
+    addMessage("film", { status: "pending" });
+    const upload = { id: "file", messageId: "film", localUri: "", mime: "", createdAt: 1 };
     db.insert(pendingUploads).values(upload).run();
-    queue("reaction", "chat", "reaction.set", { messageId: "photo", emoji: "👍" });
+    queue("reaction", "chat", "reaction.set", { messageId: "film", emoji: "👍" });
+    write("reply", { replyToId: "film" });
+    write("reply to that", { replyToId: "reply" });
+    write("text");
     const box = newOutbox();
     await box.drain();
-    expect(delivered).toEqual([]);
+    expect(delivered).toEqual(["text"]);
 
     db.delete(pendingUploads).run();
-    queue("photo", "chat", "message.send", { id: "photo" }, clock.now() + 1000);
+    queue("film", "chat", "message.send", { id: "film" }, clock.now() + 1000);
     await box.drain();
-    expect(delivered).toEqual(["photo", "reaction"]);
+    expect(delivered).toEqual(["text", "film", "reaction", "reply", "reply to that"]);
   });
 
   test("a pending message that nothing will send holds nobody up", async () => {

@@ -1,4 +1,5 @@
-import { and, eq, type SQL, sql } from "drizzle-orm";
+import { and, eq, not, type SQL, sql } from "drizzle-orm";
+import { oneOf } from "../db/batches";
 import type { AppDatabase } from "../db/handle";
 import { messages } from "../db/schema/chats";
 import { outbox, pendingUploads } from "../db/schema/queues";
@@ -20,16 +21,20 @@ export function nextRow(db: AppDatabase, now: number, goesThere: SQL): OutboxRow
     .where(sql`rowid in (select rowid from (${places}) where place = 1)`)
     .orderBy(outbox.createdAt, sql`rowid`)
     .all();
+  const waiting: string[] = [];
   for (const first of firstOfEachChat) {
     const row = targetFirst(db, first);
     if (row && isDue(row, now)) return row;
+    if (!row) waiting.push(first.id);
   }
+  // A film may take long. What is about it goes when it does, and the rest of the chat before.
+  if (waiting.length > 0) return nextRow(db, now, and(goesThere, not(oneOf(outbox.id, waiting)))!);
 }
 
 /**
  * Nothing goes before the message that it is about: a reply before the one it answers, a reaction before the one it
- * is set on. That message may still be uploading, and then the chat waits; or it stands behind, because the phone's
- * clock was put back, and then it goes first.
+ * is set on. That message may still be uploading, and then there is none to send; or it stands behind, because the
+ * phone's clock was put back, and then it goes first.
  */
 export function targetFirst(db: AppDatabase, row: OutboxRow): OutboxRow | null {
   const targetId = row.op === "message.send" ? row.payload.replyToId : row.payload.messageId;
