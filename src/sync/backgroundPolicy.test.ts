@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test } from "vitest";
 import type { ServerFrame } from "../model/serverFrames";
 import { setAppPhase } from "../platform/appState.node";
+import { tellNetwork } from "../platform/network.node";
 import { BackgroundPolicy } from "./backgroundPolicy";
 import { TestClock } from "./testing/TestClock";
 
@@ -9,6 +10,7 @@ let isOpen: boolean;
 /** What was just done has reached the service. */
 let delivered: (() => void) | null;
 let openings: number;
+let retries: number;
 let stopFollowing: () => void;
 let callsChanged: () => void;
 let frameCame: () => void;
@@ -18,6 +20,7 @@ beforeEach(() => {
   clock = new TestClock();
   isOpen = true;
   openings = 0;
+  retries = 0;
   delivered = null;
   Object.assign(call, { isJoined: false, rings: false });
   const open = () => {
@@ -51,7 +54,8 @@ beforeEach(() => {
     if (delivered) delivered = run;
     else run();
   };
-  const engine = { meId: "me", setPresence() {}, sweepExpired: () => 0, onceDelivered };
+  const retryNow = () => void retries++;
+  const engine = { meId: "me", setPresence() {}, sweepExpired: () => 0, onceDelivered, retryNow };
   stopFollowing = new BackgroundPolicy({ engine, transport, calls, clock }).follow();
 });
 
@@ -128,4 +132,14 @@ test("a joined call holds it open until the app was back", () => {
   setAppPhase("active");
   setAppPhase("background");
   expect(isOpen).toBe(false);
+});
+
+test("what a lost connection has kept here is tried as the app goes away, and when the network is back", () => {
+  isOpen = false;
+  setAppPhase("background");
+  expect(retries).toBe(1);
+  tellNetwork(false);
+  expect(retries).toBe(1);
+  tellNetwork(true);
+  expect([retries, openings]).toEqual([2, 0]);
 });

@@ -17,7 +17,7 @@ export function appActive(): boolean {
 }
 
 interface Followed {
-  engine: Pick<SyncEngine, "meId" | "setPresence" | "sweepExpired" | "onceDelivered">;
+  engine: Pick<SyncEngine, "meId" | "setPresence" | "sweepExpired" | "onceDelivered" | "retryNow">;
   transport: Pick<SocketTransport, "state" | "connect" | "close" | "reconnectNow" | "onFrame">;
   calls: CallsInConnection;
   clock: Clock;
@@ -54,6 +54,7 @@ export class BackgroundPolicy {
         const isOpen = transport.state === "open";
         // A socket that lost its network still seems open, until a ping has waited for its answer.
         if (isConnected ? appActive() && !isOpen : isOpen) transport.reconnectNow();
+        else if (isConnected && !isOpen) engine.retryNow(); // messages need no socket
       }),
     ];
     return () => {
@@ -98,11 +99,12 @@ export class BackgroundPolicy {
   }
 
   private goAway() {
-    const { engine, calls } = this.followed;
+    const { engine, transport, calls } = this.followed;
     engine.setPresence("background");
     this.isHeldForRing = !calls.isJoined() && calls.ringsFor(engine.meId);
     this.leave();
     flushDrafts();
+    if (transport.state === "closed") engine.retryNow(); // no socket will come to take what waits
   }
 
   private hangUp() {

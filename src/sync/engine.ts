@@ -132,10 +132,14 @@ export class SyncEngine {
     this.tellIfDelivered();
   }
 
-  /** Called when whatever kept things here may have passed. */
+  /** Called when whatever kept things here may have passed. Never fails. */
   retryNow() {
-    void this.outbox.retryNow();
-    this.uploads.retryNow();
+    try {
+      void this.outbox.retryNow();
+      this.uploads.retryNow();
+    } catch (error) {
+      this.context.log("could not try everything again", error); // a full disk, mostly
+    }
   }
 
   setPresence(state: "active" | "background") {
