@@ -212,6 +212,21 @@ test("a request waits a little for the socket and then has its full time", async
   expect(await inTime).toBe("ok");
 });
 
+test("a connection that leaves a request without a sound is given up, unless it may still be busy with what was missed", async () => {
+  const transport = openTransport();
+  const ask = () => outcome(transport.request({ type: "call.join", conversationId: CHAT }));
+  const tooEarly = ask();
+  await clock.advance(10_000);
+  expect([await tooEarly, sockets.length]).toEqual(["timeout: The server did not answer in time", 1]);
+
+  sockets[0].receive({ type: "sync.done" });
+  const request = ask();
+  await clock.advance(9999);
+  expect(sockets).toHaveLength(1);
+  await clock.advance(1);
+  expect([await request, sockets.length]).toEqual(["timeout: The server did not answer in time", 2]);
+});
+
 test("a silent connection is given up ten seconds after its ping", async () => {
   const transport = openTransport();
   await clock.advance(30_000);

@@ -9,7 +9,7 @@ import type { Log, OkFrame, SyncTransport, TransportState } from "./dependencies
 import { type FrameListener, FrameQueue } from "./frameQueue";
 
 const PING_INTERVAL_MS = 30_000;
-const PONG_WAIT_MS = 10_000;
+const LONGEST_SILENCE_MS = 10_000;
 const FIRST_RECONNECT_MS = 1_000;
 const MAX_RECONNECT_MS = 30_000;
 const MAX_URGENT_RECONNECT_MS = 3_000;
@@ -50,6 +50,8 @@ export class SocketTransport implements SyncTransport {
 
   private socket: Socket | null = null;
   private isWanted = false;
+  /** The service has told this connection all that was missed. */
+  private isCaughtUp = false;
   private attempt = 0;
   /** Tells a late ticket from the one that is waited for. */
   private opening = 0;
@@ -57,7 +59,7 @@ export class SocketTransport implements SyncTransport {
   private lastSuspectAt = Number.NEGATIVE_INFINITY;
   private lastRef = 0;
   private reconnectTimer: Timer | null = null;
-  private pongTimer: Timer | null = null;
+  private silenceTimer: Timer | null = null;
   private openTimer: Timer | null = null;
   private stopPinging = () => {};
   private readonly pending = new Map<string, PendingRequest>();
@@ -141,6 +143,8 @@ export class SocketTransport implements SyncTransport {
         fail(new TransportError("timeout", "The server did not answer in time"));
       }, timeoutMs);
       this.pending.set(ref, { complete, fail, timeout });
+      // Before that, a long frame may be on its way, and would begin anew on each connection.
+      if (this.isCaughtUp) this.expectSound();
     });
   }
 
@@ -245,6 +249,7 @@ export class SocketTransport implements SyncTransport {
 
   private forgetSocket(reason: string) {
     this.socket = null;
+    this.isCaughtUp = false;
     this.clearTimers();
     this.frames.clear();
     this.rejectAll(reason);
@@ -263,30 +268,35 @@ export class SocketTransport implements SyncTransport {
   private clearTimers() {
     this.stopPinging();
     this.clock.clearTimeout(this.openTimer);
-    this.clock.clearTimeout(this.pongTimer);
     this.clock.clearTimeout(this.reconnectTimer);
-    this.pongTimer = null;
     this.reconnectTimer = null;
+    this.endSilence();
   }
 
-  /** A dead connection often says nothing: only an answer shows that it lives. */
   private startPing() {
     this.stopPinging = repeat(this.clock, this.options.pingIntervalMs ?? PING_INTERVAL_MS, () => {
-      if (!this.send({ type: "ping", t: this.clock.now() }) || this.pongTimer !== null) return;
-      this.pongTimer = this.clock.setTimeout(() => {
-        this.log("pong timeout, reconnecting");
-        this.reconnectNow();
-      }, PONG_WAIT_MS);
+      if (this.send({ type: "ping", t: this.clock.now() })) this.expectSound();
     });
   }
 
+  /** For whatever the service answers: a dead connection often says nothing, and would hold the next request too. */
+  private expectSound() {
+    this.silenceTimer ??= this.clock.setTimeout(() => {
+      this.log("no sound, reconnecting");
+      this.reconnectNow();
+    }, LONGEST_SILENCE_MS);
+  }
+
+  private endSilence() {
+    this.clock.clearTimeout(this.silenceTimer);
+    this.silenceTimer = null;
+  }
+
   private handleMessage(text: string) {
+    this.endSilence();
     const frame = this.parse(text);
     if (!frame) return;
-    if (frame.type === "pong") {
-      this.clock.clearTimeout(this.pongTimer);
-      this.pongTimer = null;
-    }
+    if (frame.type === "sync.done") this.isCaughtUp = true;
     const isAnswer = frame.type === "ok" || frame.type === "error";
     if (!isAnswer || !this.settle(frame)) this.frames.push(frame);
   }
