@@ -5,7 +5,7 @@ import { MENTION_ALL } from "../model/mentions";
 import { oneOf } from "./batches";
 import { changesAt } from "./changeTimes";
 import type { AppDatabase } from "./handle";
-import { type Message, messageOrderKey } from "./messageQueries";
+import type { Message } from "./messageQueries";
 import { SHOWN_MEMBER_IDS, type User } from "./peopleQueries";
 import { given, prepared } from "./prepared";
 import { rowReader } from "./rowReader";
@@ -38,6 +38,8 @@ export interface ConversationSummary {
   lastMessage: Pick<Message, keyof typeof MESSAGE_COLUMNS> | null;
   unread: number;
   mentionsMe: boolean;
+  /** Something written here could not be sent, and the person hasn't decided yet what becomes of it. */
+  hasFailed: boolean;
 }
 
 /** Pinned chats first, then those where something happened last. `limit` leaves out the later ones. */
@@ -130,12 +132,18 @@ const conversationById = prepared((db) =>
     .prepare(),
 );
 
-type ChatRow = [memberIds: string, unread: number, mentionsMe: number, ...columns: unknown[]];
+type ChatRow = [
+  memberIds: string,
+  unread: number,
+  mentionsMe: number,
+  hasFailed: number,
+  ...columns: unknown[],
+];
 
 const readChat = rowReader(CHAT_COLUMNS);
 const readMessage = rowReader(MESSAGE_COLUMNS);
 
-function summaryOf([memberIds, unread, mentionsMe, ...columns]: ChatRow): ConversationSummary {
+function summaryOf([memberIds, unread, mentionsMe, hasFailed, ...columns]: ChatRow): ConversationSummary {
   const messageColumns = columns.slice(Object.keys(CHAT_COLUMNS).length);
   const hasMessage = messageColumns[0] !== null;
   return {
@@ -144,6 +152,7 @@ function summaryOf([memberIds, unread, mentionsMe, ...columns]: ChatRow): Conver
     lastMessage: hasMessage ? readMessage(messageColumns) : null,
     unread,
     mentionsMe: mentionsMe === 1,
+    hasFailed: hasFailed === 1,
   };
 }
 
@@ -164,13 +173,15 @@ function chatRows(myUserId: string, folder: ChatFolder, limit: number | null): S
       ${SHOWN_MEMBER_IDS},
       (select count(*) ${unreadMessages(myUserId)}),
       exists (select 1 ${unreadMessages(myUserId)} and ${mentions(myUserId)}),
+      exists (select 1 from messages where conversation_id = conversations.id and seq is null
+        and status = 'failed' and deleted_at is null and hidden_locally = 0),
       ${sql.join([...Object.values(CHAT_COLUMNS), ...Object.values(MESSAGE_COLUMNS)], sql`, `)}
     from conversations
     left join messages as last on last.rowid = (
       select rowid from messages
       -- Cleared messages are all hidden; this spares looking at each.
-      where conversation_id = conversations.id and ${messageOrderKey} > +cleared_seq and hidden_locally = 0
-      order by ${messageOrderKey} desc, client_ts desc limit 1)
+      where conversation_id = conversations.id and place > cleared_seq and hidden_locally = 0
+      order by place desc, client_ts desc limit 1)
     ${joined}
     where ${isWanted} and ${IS_LISTED} and ${IS_IN[folder]}
     ${order}`;
@@ -182,13 +193,10 @@ const IS_IN: Record<ChatFolder, SQL> = {
   archived: sql`archived_at is not null`,
 };
 
-/**
- * A chat taken off the list returns with its next message. The plus signs here and above keep a column's type out of
- * the comparison, without which the index would not serve.
- */
+/** A chat taken off the list returns with its next message. */
 const IS_LISTED = sql`"left" = 0 and ${hasBeenWrittenIn()} and (removed_seq = 0 or exists (
   select 1 from messages
-  where conversation_id = conversations.id and ${messageOrderKey} > +removed_seq
+  where conversation_id = conversations.id and place > removed_seq
     and hidden_locally = 0 and kind <> 'system'))`;
 
 /**

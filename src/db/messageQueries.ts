@@ -30,18 +30,10 @@ export interface MessageEntry {
   replyTo: Message | null;
 }
 
-/** A message without a number is not with the service yet, so it is newer than all others. */
-const LATEST_SEQ = Number.MAX_SAFE_INTEGER;
-/** An index holds exactly this expression, with the number written out. */
-export const messageOrderKey = sql<number>`coalesce(${messages.seq}, ${sql.raw(String(LATEST_SEQ))})`;
-
-/** Newest first. */
-export const messageOrderDesc = [desc(messageOrderKey), desc(messages.clientTs)];
-
 /** Where a message stands in its chat's order. */
-export type MessagePlace = Pick<Message, "seq" | "clientTs">;
+export type MessagePlace = Pick<Message, "place" | "clientTs">;
 
-const NEWEST: MessagePlace = { seq: null, clientTs: Number.MAX_SAFE_INTEGER };
+const NEWEST: MessagePlace = { place: Number.MAX_SAFE_INTEGER, clientTs: Number.MAX_SAFE_INTEGER };
 
 interface MessagePage {
   limit: number;
@@ -56,10 +48,8 @@ export function listMessages(
   conversationId: string,
   { limit, offset = 0, upTo = NEWEST }: MessagePage,
 ): MessageEntry[] {
-  const place = { seq: upTo.seq ?? LATEST_SEQ, clientTs: upTo.clientTs };
-  const page = pageOfChat(db)
-    .values({ conversationId, limit, offset, ...place })
-    .map(readMessage);
+  const { place, clientTs } = upTo;
+  const page = pageOfChat(db).values({ conversationId, limit, offset, place, clientTs }).map(readMessage);
   if (page.length === 0) return [];
 
   const reactionsByMessage = new Map<string, Reaction[]>();
@@ -112,20 +102,19 @@ export function messagePosition(db: AppDatabase, conversationId: string, message
 export function countFromPlace(
   db: AppDatabase,
   conversationId: string,
-  { seq, clientTs }: MessagePlace,
+  { place, clientTs }: MessagePlace,
 ): number {
-  return countFrom(db).get({ conversationId, seq: seq ?? LATEST_SEQ, clientTs })?.count ?? 0;
+  return countFrom(db).get({ conversationId, place, clientTs })?.count ?? 0;
 }
 
 /** The place so many messages further towards the newest one; null when there are not so many. */
 export function placeAfter(
   db: AppDatabase,
   conversationId: string,
-  { seq, clientTs }: MessagePlace,
+  { place, clientTs }: MessagePlace,
   steps: number,
 ): MessagePlace | null {
-  const given = { conversationId, seq: seq ?? LATEST_SEQ, clientTs, skipped: steps - 1 };
-  return newerPlace(db).get(given) ?? null;
+  return newerPlace(db).get({ conversationId, place, clientTs, skipped: steps - 1 }) ?? null;
 }
 
 export function firstUnreadMessageId(
@@ -172,17 +161,17 @@ const isShown = eq(messages.hiddenLocally, false);
 const isShownInChat = and(eq(messages.conversationId, given("conversationId")), isShown);
 
 // The first half of these says nothing new, but lets the index find the place.
-const isUpToGiven = sql`${messageOrderKey} <= ${given("seq")}
-  and (${messageOrderKey}, ${messages.clientTs}) <= (${given("seq")}, ${given("clientTs")})`;
-const isAfterGiven = sql`${messageOrderKey} >= ${given("seq")}
-  and (${messageOrderKey}, ${messages.clientTs}) > (${given("seq")}, ${given("clientTs")})`;
+const isUpToGiven = sql`${messages.place} <= ${given("place")}
+  and (${messages.place}, ${messages.clientTs}) <= (${given("place")}, ${given("clientTs")})`;
+const isAfterGiven = sql`${messages.place} >= ${given("place")}
+  and (${messages.place}, ${messages.clientTs}) > (${given("place")}, ${given("clientTs")})`;
 
 const pageOfChat = prepared((db) =>
   db
     .select()
     .from(messages)
     .where(and(isShownInChat, isUpToGiven))
-    .orderBy(...messageOrderDesc)
+    .orderBy(desc(messages.place), desc(messages.clientTs))
     .limit(given("limit"))
     .offset(given("offset"))
     .prepare(),
@@ -219,10 +208,10 @@ const lastNumber = prepared((db) =>
 
 const newerPlace = prepared((db) =>
   db
-    .select({ seq: messages.seq, clientTs: messages.clientTs })
+    .select({ place: messages.place, clientTs: messages.clientTs })
     .from(messages)
     .where(and(isShownInChat, isAfterGiven))
-    .orderBy(asc(messageOrderKey), asc(messages.clientTs))
+    .orderBy(asc(messages.place), asc(messages.clientTs))
     .limit(1)
     .offset(given("skipped"))
     .prepare(),
@@ -230,8 +219,8 @@ const newerPlace = prepared((db) =>
 
 const countFrom = prepared((db) => {
   // The first half says nothing new, but lets the index end the search.
-  const isAtLeastAsNew = sql`${messageOrderKey} >= ${given("seq")}
-    and (${messageOrderKey}, ${messages.clientTs}) >= (${given("seq")}, ${given("clientTs")})`;
+  const isAtLeastAsNew = sql`${messages.place} >= ${given("place")}
+    and (${messages.place}, ${messages.clientTs}) >= (${given("place")}, ${given("clientTs")})`;
   return db.select({ count: count() }).from(messages).where(and(isShownInChat, isAtLeastAsNew)).prepare();
 });
 

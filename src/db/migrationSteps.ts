@@ -670,4 +670,23 @@ ALTER TABLE sender_key_shares ADD confirmed integer DEFAULT true NOT NULL`,
 SELECT DISTINCT 'outdatedPlans:' || conversation_id, 'null'
 FROM plans JOIN conversations ON conversations.id = conversation_id WHERE NOT "left"`,
   },
+  {
+    when: 1798970400000,
+    tag: "0033_places_in_chats",
+    sql: `ALTER TABLE messages ADD written_after integer
+--> statement-breakpoint
+UPDATE messages SET written_after = (
+  SELECT max(seq) FROM messages AS earlier
+  WHERE earlier.conversation_id = messages.conversation_id AND earlier.client_ts <= messages.client_ts
+)
+WHERE status <> 'sent'
+--> statement-breakpoint
+ALTER TABLE messages ADD place real NOT NULL GENERATED ALWAYS AS (
+  coalesce(seq, iif(status = 'failed', written_after + 0.5, NULL), 9007199254740991)
+) VIRTUAL
+--> statement-breakpoint
+DROP INDEX messages_conversation_order_idx
+--> statement-breakpoint
+CREATE INDEX messages_conversation_order_idx ON messages (conversation_id, place, client_ts)`,
+  },
 ];

@@ -35,7 +35,7 @@ test("the migrations make exactly the tables that the code reads and writes", ()
     const made = db
       .all<{ name: string; type: string; notnull: number; dflt_value: string | null; pk: number }>(
         // Own keys stood in "live_keys" until they got a table of their own.
-        sql`SELECT * FROM pragma_table_info(${name}) WHERE NOT (${name} = 'live_keys' AND name = 'signing_secret')
+        sql`SELECT * FROM pragma_table_xinfo(${name}) WHERE NOT (${name} = 'live_keys' AND name = 'signing_secret')
           ORDER BY cid`,
       )
       .map(({ name, type, notnull, dflt_value, pk }) => ({ name, type, notnull, dflt_value, isKey: pk > 0 }));
@@ -129,6 +129,17 @@ test("whatever an earlier version knew of a chat's plans, their list comes anew"
     VALUES ('p1', 'c', 'Lisbon', 'EUR', 1, 1), ('p2', 'c', 'Porto', 'EUR', 1, 1), ('p3', 'over', 'Faro', 'EUR', 1, 1)`);
   migrate(MIGRATIONS);
   expect(["c", "empty", "over"].map((id) => isFirstPlanListHere(db, id))).toEqual([false, true, true]);
+});
+
+test("what could not be sent before goes back to where it was written", () => {
+  const { db, migrate } = databaseAt(31);
+  db.run(sql`INSERT INTO messages (id, conversation_id, sender_id, kind, content, seq, client_ts, status)
+    VALUES ('first', 'c', 'ana', 'text', '{}', 1, 10, 'sent'), ('last', 'c', 'ana', 'text', '{}', 2, 30, 'sent'),
+      ('failed', 'c', 'me', 'text', '{}', NULL, 20, 'failed'), ('going', 'c', 'me', 'text', '{}', NULL, 15, 'pending')`);
+  migrate(MIGRATIONS);
+  const { id, place } = chats.messages;
+  const inOrder = db.select({ id }).from(chats.messages).orderBy(place).all();
+  expect(inOrder.map((row) => row.id)).toEqual(["first", "failed", "last", "going"]);
 });
 
 test("a migration that breaks off leaves nothing, and runs whole the next time", () => {

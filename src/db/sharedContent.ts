@@ -2,7 +2,6 @@ import { sql } from "drizzle-orm";
 import type { OpaqueContent } from "../model/content";
 import { attachmentsOf, type MediaRef, mediaOf, previewOf, type StoredAttachment } from "./contentMedia";
 import type { AppDatabase } from "./handle";
-import { messageOrderKey } from "./messageQueries";
 import { messages } from "./schema/chats";
 
 // What the messages of a chat hold besides words. Everywhere newest first, without deleted and hidden messages.
@@ -65,7 +64,7 @@ export function linksIn(db: AppDatabase, conversationId: string, limit = 300): S
     select * from (
       select ${SHARED_COLUMNS} from messages
       where conversation_id = ${conversationId} and kind = 'text' and ${IS_SHOWN}
-      order by ${messageOrderKey} desc, client_ts desc limit ${MOST_TEXTS})
+      order by place desc, client_ts desc limit ${MOST_TEXTS})
     where content like '%http%' order by at desc`);
   const links: SharedLink[] = [];
   for (const { content: stored, kind: _, ...item } of rows) {

@@ -20,7 +20,7 @@ interface Conflict<Table extends SQLiteTable> {
 /**
  * Inserts or updates any number of rows with one statement: a trip to the database costs as much as a row. Rows that
  * would stay the same are not touched, so live queries sleep on. A member that a row lacks keeps its stored value;
- * one that is no column is left out.
+ * one that is no column, or that SQLite works out itself, is left out.
  */
 export function writeRows<Table extends SQLiteTable>(
   db: AppDatabase,
@@ -72,8 +72,11 @@ function onConflict<Table extends SQLiteTable>(
 }
 
 /** Mostly one group: rows made by the same code have the same members. */
-function byMembers(rows: readonly Values[], columns: object): [string[], Values[]][] {
-  const names = Object.keys(columns);
+function byMembers(
+  rows: readonly Values[],
+  columns: Record<string, { generated: unknown }>,
+): [string[], Values[]][] {
+  const names = Object.keys(columns).filter((name) => !columns[name]!.generated);
   const groups = new Map<string, [string[], Values[]]>();
   for (const row of rows) {
     // A mark for each column: joined names take noticeably longer when thousands of rows come in.

@@ -1,5 +1,7 @@
 import { eq, sql } from "drizzle-orm";
 import { beforeEach, expect, test, vi } from "vitest";
+import { listConversations } from "../db/conversationQueries";
+import { listMessages } from "../db/messageQueries";
 import { conversations, messageEdits, messages, reactions } from "../db/schema/chats";
 import { outbox } from "../db/schema/queues";
 import { ApiError } from "../foundation/api";
@@ -169,6 +171,42 @@ test("a message corrected before it was refused keeps the correction", async () 
   phone.engine.retryMessage(id);
   await settled();
   expect(sentTexts().at(-1)).toBe("corrected");
+});
+
+test("what was refused stays where it was written, and hides nothing newer in the list of chats", async () => {
+  const receive = (seq: number, text: string) => {
+    const message = messageView({ conversationId: CHAT, seq, content: { type: "text", text } });
+    const event = { conversationId: CHAT, seq, actorId: message.senderId, createdAt: AT };
+    phone.transport.receive({ type: "event", event: { ...event, type: "message.new", message } });
+  };
+  const shown = () => listMessages(phone.db, CHAT, { limit: 9 }).map(({ message }) => message.content.text);
+  const listed = () => {
+    const [chat] = listConversations(phone.db, ME);
+    return [chat?.lastMessage?.content.text, chat?.hasFailed];
+  };
+  await connect();
+  receive(1, "before");
+  phone.transport.answer = () => {
+    throw new TransportError("forbidden", "No");
+  };
+  const id = phone.engine.sendMessage({ conversationId: CHAT, kind: "text", content: HELLO });
+  await settled();
+  expect([listed(), shown()]).toEqual([
+    ["hello", true],
+    ["hello", "before"],
+  ]);
+  receive(2, "after");
+  expect([listed(), shown()]).toEqual([
+    ["after", true],
+    ["after", "hello", "before"],
+  ]);
+
+  phone.transport.answer = () => ({ seq: 3 });
+  phone.engine.retryMessage(id);
+  expect([listed(), shown()]).toEqual([
+    ["hello", false],
+    ["hello", "after", "before"],
+  ]);
 });
 
 test("a message that was corrected before it left doesn't go from the background, where its correction can't", async () => {

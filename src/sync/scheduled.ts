@@ -4,6 +4,7 @@ import { areNewerReadersSeen, hasNewerReaders } from "../crypto/keyRights";
 import { hasStrangersSince, timeInChat } from "../crypto/readers";
 import { oneOf } from "../db/batches";
 import { type AppDatabase, db } from "../db/connection";
+import { getConversation } from "../db/conversationQueries";
 import { messages } from "../db/schema/chats";
 import { kv, scheduledMessages } from "../db/schema/queues";
 import { ApiError, getApiToken } from "../foundation/api";
@@ -165,8 +166,9 @@ export function createScheduled({ db, api, e2ee, clock, meId, signedInAs, isSync
       const content = writtenHere(db, text)?.content;
       if (!content) continue;
       const message = { id, conversationId, senderId, replyToId, clientTs: clock.now() };
+      const writtenAfter = getConversation(db, conversationId)?.lastSeq;
       db.insert(messages)
-        .values({ ...message, kind: "text", content, status: "failed" })
+        .values({ ...message, kind: "text", content, status: "failed", writtenAfter })
         .onConflictDoNothing()
         .run();
     }

@@ -1,5 +1,6 @@
 import { and, eq } from "drizzle-orm";
 import { oneOf } from "../db/batches";
+import { getConversation } from "../db/conversationQueries";
 import type { AppDatabase, Transaction } from "../db/handle";
 import { conversationMembers, conversations, messages } from "../db/schema/chats";
 import { outbox, pendingUploads, type UploadSpec, type UploadThumb } from "../db/schema/queues";
@@ -58,9 +59,11 @@ export class Sending {
     const { id = uuidv7(clientTs) } = outgoing;
     if (outgoing.id && isThere(tx, id)) return id;
     const message = { id, conversationId, kind, content, replyToId, clientTs };
-    const expiresAt = expiryFor(tx, conversationId, clientTs);
+    const chat = getConversation(tx, conversationId);
+    // Counted from now until the service tells when it took the message.
+    const expiresAt = chat?.expireSeconds ? clientTs + chat.expireSeconds * 1000 : null;
     tx.insert(messages)
-      .values({ ...message, senderId: meId, status: "pending", expiresAt })
+      .values({ ...message, senderId: meId, status: "pending", expiresAt, writtenAfter: chat?.lastSeq })
       .run();
     tx.update(conversations)
       .set({ lastMessageAt: clientTs })
@@ -124,13 +127,6 @@ export function directChatsWith(db: AppDatabase, userIds: string[]): string[] {
     .where(and(eq(conversations.kind, "direct"), oneOf(conversationMembers.userId, userIds)))
     .all()
     .map(({ id }) => id);
-}
-
-/** Counted from now until the service tells when it took the message. */
-function expiryFor(db: AppDatabase, conversationId: string, from: number): number | null {
-  const isChat = eq(conversations.id, conversationId);
-  const chat = db.select({ seconds: conversations.expireSeconds }).from(conversations).where(isChat).get();
-  return chat?.seconds ? from + chat.seconds * 1000 : null;
 }
 
 function uploadsOf(message: { id: string; clientTs: number }, attachments: OutgoingFile[]) {

@@ -2,7 +2,7 @@ import { and, asc, eq, isNull } from "drizzle-orm";
 import { setStringAsync } from "expo-clipboard";
 import { oneOf } from "../../db/batches";
 import { db } from "../../db/connection";
-import { type Message, messageOrderKey } from "../../db/messageQueries";
+import type { Message } from "../../db/messageQueries";
 import type { User } from "../../db/peopleQueries";
 import { messages } from "../../db/schema/chats";
 import { t } from "../../foundation/i18n";
@@ -84,7 +84,7 @@ export function chosenMessages({ panels }: ChatControls): Message[] {
     .select()
     .from(messages)
     .where(and(oneOf(messages.id, ids), eq(messages.hiddenLocally, false), isNull(messages.deletedAt)))
-    .orderBy(asc(messageOrderKey), asc(messages.clientTs))
+    .orderBy(asc(messages.place), asc(messages.clientTs))
     .all();
 }
 

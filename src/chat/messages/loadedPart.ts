@@ -98,7 +98,7 @@ export function growOlder(part: LoadedPart, rows: readonly { message: Message }[
   const limit = Math.max(part.limit, rows.length + CHAT_PAGE_SIZE);
   if (limit <= MOST_ROWS) return { ...part, limit };
   const newest = rows.at(MOST_ROWS - limit - 1);
-  return newest ? { limit: MOST_ROWS, upTo: placeOf(newest.message) } : part;
+  return newest ? { limit: MOST_ROWS, upTo: newest.message } : part;
 }
 
 export function growNewer(
@@ -112,8 +112,4 @@ export function growNewer(
     limit: Math.min(MOST_ROWS, rows.length + CHAT_PAGE_SIZE),
     upTo: placeAfter(db, conversationId, upTo, CHAT_PAGE_SIZE),
   };
-}
-
-function placeOf({ seq, clientTs }: Message): MessagePlace {
-  return { seq, clientTs };
 }

@@ -46,7 +46,11 @@ export function useRowHandlers(controls: ChatControls): RowHandlers {
         const isThere = reactions.some((reaction) => reaction.userId === meId && reaction.emoji === emoji);
         if (!isThere) getEngine().toggleReaction(message.id, emoji);
       },
-      onRetry: (messageId: string) => guard.run(() => getEngine().retryMessage(messageId)),
+      onRetry: (messageId: string) =>
+        guard.run(() => {
+          getEngine().retryMessage(messageId);
+          controls.afterOwnSend(null); // it now stands at the end
+        }),
       onPressQuote: (messageId: string) => controls.jumpToMessage(messageId),
       /** No `push`: with a second tap it would open twice. */
       onOpenMedia: ({ blobId, mime, localUri }, kind, messageId, place) =>

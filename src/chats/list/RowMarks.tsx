@@ -18,6 +18,7 @@ export function RowMarks({ item, call }: { item: ConversationSummary; call: Call
   const fill = isMuted ? theme.textTertiary : theme.accent;
   return (
     <>
+      {item.hasFailed && <Mark icon="alert-circle" label={t("Not sent")} color={theme.danger} />}
       {item.mentionsMe && item.unread > 0 && (
         <Text accessibilityLabel={t("Mentions you")} style={[styles.mention, { color: theme.accent }]}>
           @
@@ -41,16 +42,18 @@ export function RowMarks({ item, call }: { item: ConversationSummary; call: Call
 function Mark({
   icon,
   label,
+  color,
   isTilted,
 }: {
-  icon: "notifications-off" | "pin";
+  icon: "alert-circle" | "notifications-off" | "pin";
   label: string;
+  color?: string;
   isTilted?: boolean;
 }) {
   const theme = useTheme();
   return (
     <View role="img" accessibilityLabel={label} style={isTilted && styles.tilted}>
-      <Icon name={icon} size={15} color={theme.textTertiary} />
+      <Icon name={icon} size={15} color={color ?? theme.textTertiary} />
     </View>
   );
 }

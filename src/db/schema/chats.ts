@@ -1,4 +1,5 @@
-import { integer, primaryKey, sqliteTable, text } from "drizzle-orm/sqlite-core";
+import { sql } from "drizzle-orm";
+import { integer, primaryKey, real, sqliteTable, text } from "drizzle-orm/sqlite-core";
 import type { OpaqueContent } from "../../model/content";
 import type { GroupPermissions } from "../../model/conversations";
 import type { ConversationKind, MemberRole, MessageKind, NotifyLevel } from "../../model/enumerations";
@@ -112,6 +113,17 @@ export const messages = sqliteTable("messages", {
   /** False while the star or the hidden mark still has to reach the key backup. */
   marksBackedUp: integer("marks_backed_up", { mode: "boolean" }).notNull().default(true),
   transcript: text("transcript"),
+  /** The chat's last number when this was written. Null for what was written elsewhere. */
+  writtenAfter: integer("written_after"),
+  /**
+   * Orders a chat, with `clientTs`. What is on its way is newer than all others; what could not be sent stays where it
+   * was written.
+   */
+  place: real("place")
+    .notNull()
+    .generatedAlwaysAs(
+      sql`coalesce(seq, iif(status = 'failed', written_after + 0.5, null), 9007199254740991)`,
+    ),
 });
 
 export const messageEdits = sqliteTable("message_edits", {

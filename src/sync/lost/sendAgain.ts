@@ -23,7 +23,7 @@ export function sendAgain(tx: Transaction, isLost: SQL | undefined, account: Syn
     select id from conversations where expire_seconds is null))`;
   const lost = tx
     .update(messages)
-    .set({ status: sql`iif(${hasOtherEnd}, 'failed', 'pending')`, seq: null })
+    .set({ status: sql`iif(${hasOtherEnd}, 'failed', 'pending')`, seq: null, writtenAfter: sql`seq - 1` })
     .where(
       and(
         isLost,
