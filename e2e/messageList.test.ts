@@ -115,6 +115,19 @@ test("a photo sent from further up is in view, opens once by two taps, and lets 
   expect(await atRest(firstInView)).toEqual(read);
 });
 
+test("who scrolls up reaches the first message, also where the chat has started afresh", async () => {
+  app.controls!.resync(chatId);
+  friend.say(chatId, "Afresh");
+  await page.goto(`${app.addressOf("reader")}/chat/${chatId}`);
+  await page.getByText("Afresh").waitFor();
+  await page.mouse.move(200, 400);
+  const findFirst = async () => {
+    await page.mouse.wheel(0, -5000);
+    return message(1).isVisible();
+  };
+  await expect.poll(findFirst, { timeout: 40_000, interval: 300 }).toBe(true);
+});
+
 /** Runs in the page: as on a busy computer. */
 function delayShortTimers(delay: number) {
   const start = setTimeout;

@@ -9,8 +9,8 @@ import { FormError, FormHead, GOES_ON, NEW_PASSWORD, SENDS } from "../../ui/Form
 import { Screen } from "../../ui/Screen";
 import { TextField } from "../../ui/TextField";
 import { useAttempt } from "../../ui/useAttempt";
-import { useAuthStore } from "../authStore";
 import { useUnfinished } from "../../ui/useUnfinished";
+import { useAuthStore } from "../authStore";
 import {
   checkRegistration,
   faultFrom,

@@ -82,7 +82,8 @@ export function useTimeline({ id, meId, conversation, pins, firstLook, panels, l
   const fetchOlder = async () => {
     setLoading(true);
     try {
-      await getEngine().loadOlderHistory(id);
+      // After the chat has started afresh, the first pages of its history are here already.
+      await getEngine().reloadHistory(id, (rows[0]?.message.place ?? Number.POSITIVE_INFINITY) - 1);
       return true;
     } catch {
       return false; // what is stored stays in view, and reaching the top again tries again
