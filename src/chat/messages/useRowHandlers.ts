@@ -10,20 +10,17 @@ import { pollVoteKey, rsvpKey } from "../../model/contentRules";
 import { getEngine } from "../../sync/engineInUse";
 import { picksSeveral, quizAnswer } from "../../sync/polls";
 import { triggerHaptic } from "../../ui/haptics";
+import { isTappedAgain } from "../../ui/isTappedAgain";
 import type { ChatControls } from "../chatControls";
 import { createSendGuard } from "../security/sendGuard";
 
 type RowHandlers = MessageHandlers & Required<Pick<MessageBubbleProps, "onDoubleTap" | "onSwipeReply">>;
-
-/** The second tap of a double one comes within this time. */
-const DOUBLE_TAP_MS = 500;
 
 /** The same functions for as long as the screen lives, or every row is drawn again. */
 export function useRowHandlers(controls: ChatControls): RowHandlers {
   return useMemo(() => {
     const { meId, panels } = controls;
     const guard = createSendGuard(db, controls);
-    let lastVote = { key: "", at: 0 };
     return {
       onLongPress(row: MessageRow) {
         if (isNoteMessage(row.message)) return;
@@ -58,16 +55,17 @@ export function useRowHandlers(controls: ChatControls): RowHandlers {
           pathname: "/media/[blobId]",
           params: { blobId, kind, mime, ...(localUri && { localUri, messageId, place }) },
         }),
-      /** A double tap mustn't take a vote back, and nothing takes back the answer to a quiz, which it has shown by then. */
+      /** Nothing takes back the answer to a quiz, which it has shown by then. */
       onVote(messageId, optionId, poll) {
         const vote = pollVoteKey(optionId);
-        const { key, at } = lastVote;
-        lastVote = { key: messageId + vote, at: Date.now() };
-        if (key === lastVote.key && lastVote.at - at < DOUBLE_TAP_MS) return;
+        if (isTappedAgain(messageId + vote)) return;
         if (picksSeveral(poll)) getEngine().toggleReaction(messageId, vote);
         else getEngine().chooseAnswer(messageId, vote, POLL_VOTE_PREFIX, quizAnswer(poll) === null);
       },
-      onAnswer: (messageId, answer) => getEngine().chooseAnswer(messageId, rsvpKey(answer), RSVP_PREFIX),
+      onAnswer(messageId, answer) {
+        if (isTappedAgain(messageId + answer)) return;
+        getEngine().chooseAnswer(messageId, rsvpKey(answer), RSVP_PREFIX);
+      },
       onOpenMap: ({ message }) =>
         router.navigate({
           pathname: "/chat/[id]/map",

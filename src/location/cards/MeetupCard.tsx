@@ -9,6 +9,7 @@ import type { RsvpState } from "../../model/content";
 import { rsvpKey } from "../../model/contentRules";
 import { getEngine } from "../../sync/engineInUse";
 import { Button } from "../../ui/Button";
+import { isTappedAgain } from "../../ui/isTappedAgain";
 import { PressableScale } from "../../ui/PressableScale";
 import { ThemedText } from "../../ui/Text";
 import { Radius, Spacing, useTheme } from "../../ui/theme";
@@ -32,6 +33,10 @@ export function MeetupCard({ meetup, meId, now, usersById, friends, onClose }: M
   const theme = useTheme();
   const { message, content, at, answers } = meetup;
   const { title, place, lat, lng } = content;
+  const choose = (answer: RsvpState) => {
+    if (!isTappedAgain(message.id + answer))
+      getEngine().chooseAnswer(message.id, rsvpKey(answer), RSVP_PREFIX);
+  };
   const people = Object.entries(answers).sort(([, a], [, b]) => ORDER[a] - ORDER[b]);
   return (
     <>
@@ -49,7 +54,7 @@ export function MeetupCard({ meetup, meId, now, usersById, friends, onClose }: M
               accessibilityRole="button"
               accessibilityState={{ selected: isChosen }}
               haptic="selection"
-              onPress={() => getEngine().chooseAnswer(message.id, rsvpKey(state), RSVP_PREFIX)}
+              onPress={() => choose(state)}
               style={[
                 styles.chip,
                 isChosen
