@@ -61,8 +61,7 @@ export function CallControls({
 }: CallControlsProps) {
   const isSideways = use(SidewaysContext);
   const blur = useBackgroundBlur(room);
-  const { meId, view, signals } = useStage();
-  const areShown = useStore(view.store, ({ areControlsShown }) => areControlsShown);
+  const { meId, signals } = useStage();
   const handUp = useStore(signals.store, ({ hands }) => hands.has(meId));
   const { microphone, camera, screen } = useOwnMedia(room, isVideo);
   const canFlip = useCanFlip();
@@ -103,7 +102,7 @@ export function CallControls({
           label={t(microphone.isOn ? "Mute" : "Unmute")}
           active={!microphone.isOn}
           disabled={microphone.isStarting}
-          exposes={areShown && !microphone.isOn}
+          exposes={!microphone.isOn}
           onPress={() => toggleMicrophone(room)}
         />
         <Control
@@ -112,7 +111,7 @@ export function CallControls({
           active={camera.isOn}
           pressed={camera.isOn}
           disabled={camera.isStarting}
-          exposes={areShown && !camera.isOn}
+          exposes={!camera.isOn}
           onPress={() => toggleCamera(room)}
         />
         {camera.isOn && canFlip && (

@@ -1,4 +1,5 @@
 import { useEffect, useEffectEvent, useState } from "react";
+import { isMeant } from "../../platform/strayClicks.web";
 
 /** Whether the person goes about by keyboard or screen reader, and not by mouse or finger. */
 export function useKeyboardInUse(): boolean {
@@ -18,14 +19,15 @@ export function useKeyboardInUse(): boolean {
 
 const MOVES_MS = 500;
 
-/** A mouse asks for things by moving; it doesn't have to click. */
+/** A mouse asks for things by moving; it doesn't have to click. What comes under it then counts as after a tap there. */
 export function useMouseMoves(listener: () => void) {
   const tell = useEffectEvent(listener);
   useEffect(() => {
     let last = 0;
-    const onMove = ({ pointerType, timeStamp }: PointerEvent) => {
-      if (pointerType !== "mouse" || timeStamp - last < MOVES_MS) return;
-      last = timeStamp;
+    const onMove = (event: PointerEvent) => {
+      if (event.pointerType !== "mouse" || event.timeStamp - last < MOVES_MS) return;
+      last = event.timeStamp;
+      isMeant(event);
       tell();
     };
     document.addEventListener("pointermove", onMove);
