@@ -5,22 +5,25 @@ type Point = { x: number; y: number };
 /** Touches a page like a finger, also one that is otherwise used by mouse. */
 export async function fingerOn(page: Page) {
   const session = await page.context().newCDPSession(page);
-  const touch = (type: "touchStart" | "touchMove" | "touchEnd", ...touchPoints: Point[]) =>
-    session.send("Input.dispatchTouchEvent", { type, touchPoints });
+  const touchAt = (
+    timestamp: number | undefined,
+    type: "touchStart" | "touchMove" | "touchEnd",
+    ...touchPoints: Point[]
+  ) => session.send("Input.dispatchTouchEvent", { type, touchPoints, timestamp });
+  const touch = touchAt.bind(null, undefined);
   return {
     async hold(at: Point, ms: number) {
       await touch("touchStart", at);
       await page.waitForTimeout(ms);
       await touch("touchEnd");
     },
-    /** As with `clickTwice`. */
-    async tapTwice(at: Point) {
-      await Promise.all([
-        touch("touchStart", at),
-        touch("touchEnd"),
-        touch("touchStart", at),
-        touch("touchEnd"),
-      ]);
+    /** The page sees that time between the two, also where a busy machine is late with the second one. */
+    async tapTwice(at: Point, ms = 0) {
+      const seconds = Date.now() / 1000;
+      const tap = (second: number) => [touchAt(second, "touchStart", at), touchAt(second, "touchEnd")];
+      const first = tap(seconds);
+      if (ms > 0) await page.waitForTimeout(ms);
+      await Promise.all([...first, ...tap(seconds + ms / 1000)]);
     },
     async drag(at: Point, by: Point) {
       await touch("touchStart", at);

@@ -1,6 +1,7 @@
 import { type BrowserContext, chromium, type Page } from "playwright-core";
 import { createService } from "../../service/createService";
 import { createCamera } from "./camera";
+import { lookFirst } from "./lookFirst";
 import { register } from "./signIn";
 import { follow } from "./whatPagesShow";
 
@@ -23,6 +24,7 @@ export async function startApp() {
     phones.set(name, phone);
     const page = await phone.newPage();
     follow(page);
+    lookFirst(page);
     await page.goto(addressOf(name) + path);
     return page;
   }

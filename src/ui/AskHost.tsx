@@ -2,7 +2,6 @@ import { useRef } from "react";
 import { Modal, Pressable, ScrollView, StyleSheet, useWindowDimensions, View } from "react-native";
 import Animated, { useAnimatedStyle, useSharedValue, withTiming } from "react-native-reanimated";
 import { t } from "../foundation/i18n";
-import { useSecondTaps } from "../platform/secondTaps";
 import { type AskButton, type Question, useAskStore } from "./ask";
 import { Button, type ButtonVariant } from "./Button";
 import { CURRENT_PASSWORD, SENDS } from "./FormParts";
@@ -32,7 +31,6 @@ function AskDialog({ question: { title, message, onPassword, buttons }, onAnswer
   const isShort = useWindowDimensions().height < SHORT_WINDOW;
   const isStacked = isList && !isShort;
   const shown = useSharedValue(0);
-  const secondTaps = useSecondTaps();
   const answer = useAnswerOnce((key) => {
     const endExit = beginSheetExit();
     shown.value = withTiming(0, Timings.fast);
@@ -66,7 +64,7 @@ function AskDialog({ question: { title, message, onPassword, buttons }, onAnswer
       }}
     >
       <WindowBehindLayers>
-        <View {...secondTaps} style={styles.center}>
+        <View style={styles.center}>
           {/* Before the backdrop, which lies under it all the same: the first button shall get the focus. */}
           <Animated.View
             style={[

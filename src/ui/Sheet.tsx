@@ -26,7 +26,6 @@ import Animated, {
 import { useSafeAreaInsets } from "react-native-safe-area-context";
 import { scheduleOnRN } from "react-native-worklets";
 import { t } from "../foundation/i18n";
-import { useSecondTaps } from "../platform/secondTaps";
 import { useKeyboardHeight } from "./keyboard";
 import { useWindowClosing, WindowBehindLayers } from "./layers";
 import { useBottomSpace } from "./layout";
@@ -56,7 +55,6 @@ export function BottomSheet({ visible, onClose, title, ownScroll = false, childr
   const isDesktop = useDesktop();
   const { height: windowHeight } = useWindowDimensions();
   const { window, shown, drag, rise } = useSheetWindow(visible);
-  const secondTaps = useSecondTaps(window === "shown");
   const closing = useWindowClosing(visible, onClose);
   useClosingWithPage(visible, onClose);
   const pan = useDragToClose(drag, visible, onClose);
@@ -81,7 +79,7 @@ export function BottomSheet({ visible, onClose, title, ownScroll = false, childr
     >
       <GestureHandlerRootView style={styles.fill}>
         <WindowBehindLayers>
-          <View {...secondTaps} style={styles.fill}>
+          <View style={styles.fill}>
             {/* Before the backdrop, which lies under it all the same: the focus shall land here first. */}
             <View style={[styles.foot, visible ? styles.besideTaps : styles.noTaps]}>
               <GestureDetector gesture={pan}>

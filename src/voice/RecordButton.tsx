@@ -17,7 +17,6 @@ import { HoldButton } from "../platform/HoldButton";
 import { haptics } from "../platform/haptics";
 import { keepAwake } from "../platform/keepAwake";
 import { microphone, RESTS_WHILE_AWAY } from "../platform/microphone";
-import { useSecondTaps } from "../platform/secondTaps";
 import { inkOn } from "../ui/contrast";
 import { Icon } from "../ui/Icon";
 import { useAreScreensHidden, useIsWindowOpen } from "../ui/layers";
@@ -59,12 +58,9 @@ export function RecordButton({ hidden, onExpand, onRecorded }: RecordButtonProps
   });
 
   const isHandsFree = mode === "locked" || mode === "review";
-  // It appears where "Send" was: for a text, a voice note, or the photos of another page.
-  const secondTaps = useSecondTaps(isSeen && !isHandsFree);
-
   if (hidden) return null;
   return (
-    <View {...secondTaps} style={[styles.row, mode !== "idle" && styles.wide]}>
+    <View style={[styles.row, mode !== "idle" && styles.wide]}>
       {mode === "holding" && <HoldingBar recorder={recorder} />}
       {mode === "locked" && <LockedBar recorder={recorder} />}
       {mode === "review" && <Review recorder={recorder} />}

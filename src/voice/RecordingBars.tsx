@@ -4,7 +4,6 @@ import Animated, { FadeIn, FadeOut } from "react-native-reanimated";
 import { useStore } from "zustand";
 import { t } from "../foundation/i18n";
 import { formatClock } from "../foundation/rules/voiceValues";
-import { useSecondTaps } from "../platform/secondTaps";
 import { Icon } from "../ui/Icon";
 import { IconButton } from "../ui/IconButton";
 import { ThemedText } from "../ui/Text";
@@ -59,17 +58,14 @@ export function DeleteButton({ recorder }: RecorderProps) {
   );
 }
 
-/** It appears where a click has started the recording. */
 export function SendNoteButton({ recorder }: RecorderProps) {
   return (
-    <View {...useSecondTaps()}>
-      <IconButton
-        icon="arrow-up"
-        variant="accent"
-        accessibilityLabel={t("Send the voice note")}
-        onPress={() => void recorder.send()}
-      />
-    </View>
+    <IconButton
+      icon="arrow-up"
+      variant="accent"
+      accessibilityLabel={t("Send the voice note")}
+      onPress={() => void recorder.send()}
+    />
   );
 }
 

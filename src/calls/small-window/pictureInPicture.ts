@@ -1,7 +1,6 @@
 import { useEffect, useEffectEvent, useSyncExternalStore } from "react";
 import { t } from "../../foundation/i18n";
 import { appState } from "../../platform/appState";
-import { DOUBLE_TAP_MS } from "../../platform/lastTap";
 import { smallWindow } from "../../platform/smallWindow";
 import { pipArmed, type Size } from "./pipRules";
 
@@ -13,6 +12,8 @@ interface Settings extends Size {
 const OFF: Settings = { enabled: false, width: 0, height: 0, muted: false };
 /** The system is still on its way back from its question when it has the answer. */
 const RELEASE_AFTER_MS = 800;
+/** The second tap of a double one comes within this time, says Android. */
+const DOUBLE_TAP_MS = 300;
 
 let wanted: Settings | null = null;
 let holds = 0;

@@ -70,6 +70,7 @@ function Tools({ composer }: { composer: ComposerState }) {
       )}
       {current && (
         <HeaderButton
+          key={current.key} // or a second tap would remove the next one, too
           icon="trash-outline"
           label={current.kind === "video" ? t("Remove this video") : t("Remove this photo")}
           disabled={isBusy}

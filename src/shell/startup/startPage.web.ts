@@ -3,10 +3,9 @@ import { setLanguage, t } from "../../foundation/i18n";
 import { fetchSpanish } from "../../foundation/spanish";
 import { startDatabases } from "../../platform/database.web";
 import { loadFiles } from "../../platform/fileStore.web";
-import { ignoreReleasesElsewhere } from "../../platform/heldTouches.web";
-import { ignoreClicksAfterDrags } from "../../platform/mouseDrags.web";
 import { reloadWhenOutdated } from "../../platform/outdatedPage.web";
 import { fetchPartsAhead, waitForParts } from "../../platform/partsAhead.web";
+import { ignoreStrayClicks } from "../../platform/strayClicks.web";
 import { toast } from "../../ui/toast";
 
 const PARTS_AHEAD_AFTER_MS = 10_000;
@@ -23,8 +22,7 @@ export async function startPage() {
     showNotice(t("This address only works in the phone app. Browsers need one that begins with https://."));
     return;
   }
-  ignoreClicksAfterDrags();
-  ignoreReleasesElsewhere();
+  ignoreStrayClicks();
   reloadWhenOutdated();
   waitForParts(sayOffline);
   const startup = import("./pageStartup"); // most of the code comes while the storage opens
