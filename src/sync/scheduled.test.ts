@@ -12,7 +12,7 @@ import type { OpaqueContent } from "../model/content";
 import type { ScheduledMessageView } from "../model/scheduled";
 import { noteLostScheduled } from "./lost/lostScheduled";
 import { noteMissed } from "./lost/missedHistory";
-import { createScheduled, type ScheduledServices } from "./scheduled";
+import { type ScheduledServices, ScheduledTexts } from "./scheduled";
 import { TestClock } from "./testing/TestClock";
 
 const CHAT = "chat";
@@ -31,7 +31,7 @@ let asked: unknown[];
 let beforeAnswer: (id: string) => void;
 let whileSealing: () => void;
 let listed: Promise<ScheduledMessageView[]>;
-let scheduled: ReturnType<typeof createScheduled>;
+let scheduled: ScheduledTexts;
 
 beforeEach(() => {
   db = openDatabase(":memory:").db;
@@ -80,7 +80,7 @@ beforeEach(() => {
     signedInAs: () => account,
     isSynced: () => isSynced,
   } as unknown as ScheduledServices;
-  scheduled = createScheduled(services);
+  scheduled = new ScheduledTexts(services);
 });
 
 function viewOf(id: string, content: OpaqueContent): ScheduledMessageView {

@@ -3,7 +3,7 @@ import { listMessages } from "../../db/messageQueries";
 import { conversations, messages } from "../../db/schema/chats";
 import { uuidv7 } from "../../model/ids";
 import type { ConversationView } from "../../model/views";
-import { createScheduled, type ScheduledServices } from "../../sync/scheduled";
+import { type ScheduledServices, ScheduledTexts } from "../../sync/scheduled";
 import type { App } from "../../sync/testing/worlds/App";
 import type { Phone } from "../../sync/testing/worlds/Phone";
 import { SeededRandom } from "../../sync/testing/worlds/SeededRandom";
@@ -60,7 +60,7 @@ export class DeceivedLife {
   private readonly writings = new Map<string, Writing>();
   /** Of people who wait for their keys. */
   private readonly lockedPhones = new Set<Phone>();
-  private readonly scheduled = new WeakMap<App, ReturnType<typeof createScheduled>>();
+  private readonly scheduled = new WeakMap<App, ScheduledTexts>();
   private textsWritten = 0;
 
   constructor(seed: number, folder: string) {
@@ -342,7 +342,7 @@ export class DeceivedLife {
         sendNow: (id) => ask(`POST /scheduled/${id}/send`),
       },
     };
-    const made = createScheduled({
+    const made = new ScheduledTexts({
       ...{ db: app.db, e2ee: app.core, clock: app.line.clock, api },
       ...{ meId: () => userId, signedInAs: () => token, isSynced: () => app.engine.state === "synced" },
     });
