@@ -1,5 +1,6 @@
 import { and, eq, isNull, sql } from "drizzle-orm";
 import { alias } from "drizzle-orm/sqlite-core";
+import { oneOf } from "./batches";
 import type { Conversation } from "./conversationQueries";
 import type { AppDatabase } from "./handle";
 import { given, prepared } from "./prepared";
@@ -14,6 +15,18 @@ export function directChatWith(db: AppDatabase, meId: string, userId: string): C
 export function groupsInCommon(db: AppDatabase, meId: string, userId: string): Conversation[] {
   const groups = sharedGroups(db).all({ meId, userId });
   return groups.map(({ chat }) => chat).sort((a, b) => (a.name ?? "").localeCompare(b.name ?? ""));
+}
+
+/** With people who have left them too. */
+export function directChatsWith(db: AppDatabase, userIds: string[]): string[] {
+  if (userIds.length === 0) return [];
+  return db
+    .selectDistinct({ id: conversations.id })
+    .from(conversations)
+    .innerJoin(conversationMembers, eq(conversationMembers.conversationId, conversations.id))
+    .where(and(eq(conversations.kind, "direct"), oneOf(conversationMembers.userId, userIds)))
+    .all()
+    .map(({ id }) => id);
 }
 
 const me = alias(conversationMembers, "me");

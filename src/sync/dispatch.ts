@@ -1,5 +1,6 @@
 import { and, eq, sql } from "drizzle-orm";
 import { moments } from "../db/schema/places";
+import { directChatsWith } from "../db/sharedChats";
 import type { ServerFrame } from "../model/serverFrames";
 import { applyLiveShare, applyLocation, hideLocation, removeLiveShare } from "./applyLocations";
 import { applyReceipt } from "./applyMessages";
@@ -7,7 +8,6 @@ import { applyMoment } from "./applyMoments";
 import { applyBlocks, applyUser } from "./applyUsers";
 import type { CatchUp } from "./catchUp";
 import type { SyncContext } from "./dependencies";
-import { directChatsWith } from "./sending";
 import type { ServerClock } from "./serverClock";
 
 interface FrameRecipients {

@@ -1,8 +1,7 @@
-import { and, eq } from "drizzle-orm";
-import { oneOf } from "../db/batches";
+import { eq } from "drizzle-orm";
 import { getConversation } from "../db/conversationQueries";
 import type { AppDatabase, Transaction } from "../db/handle";
-import { conversationMembers, conversations, messages } from "../db/schema/chats";
+import { conversations, messages } from "../db/schema/chats";
 import { outbox, pendingUploads, type UploadSpec, type UploadThumb } from "../db/schema/queues";
 import type { OpaqueContent } from "../model/content";
 import type { MessageKind } from "../model/enumerations";
@@ -115,18 +114,6 @@ export function cancelSend(tx: Transaction, messageId: string): string[] {
 
 function isThere(db: AppDatabase, messageId: string): boolean {
   return db.select({ id: messages.id }).from(messages).where(eq(messages.id, messageId)).get() !== undefined;
-}
-
-/** With people who have left them too. */
-export function directChatsWith(db: AppDatabase, userIds: string[]): string[] {
-  if (userIds.length === 0) return [];
-  return db
-    .selectDistinct({ id: conversations.id })
-    .from(conversations)
-    .innerJoin(conversationMembers, eq(conversationMembers.conversationId, conversations.id))
-    .where(and(eq(conversations.kind, "direct"), oneOf(conversationMembers.userId, userIds)))
-    .all()
-    .map(({ id }) => id);
 }
 
 function uploadsOf(message: { id: string; clientTs: number }, attachments: OutgoingFile[]) {
