@@ -52,16 +52,21 @@ test("a verified contact whose key changes is held back until the person decides
 });
 
 test.each([
-  ["counts as compared", [], true],
-  ["doesn't where the service could have spoken with another one", ["second"], false],
-])("a compared key that is back %s", (_, used, isVerified) => {
-  for (const key of ["compared", "second", "third", "compared"]) {
+  ["counts as compared", null, true],
+  ["doesn't where the service has spoken with another one", 1, false],
+  ["doesn't any more where it does so late", 3, false],
+])("a compared key that is back %s", (_, usedAfter, isVerified) => {
+  for (const [index, key] of ["compared", "second", "third", "compared"].entries()) {
     pinIdentity(db, "ben", key);
-    if (key === "compared" || used.includes(key)) noteUse(db, "ben", key);
-    if (identityOf(db, "ben")?.changedAt === null) setVerified(db, "ben", true);
+    if (index === 0) setVerified(db, "ben", true);
+    noteUse(db, "ben", index === usedAfter ? "second" : "compared");
   }
   const identity = identityOf(db, "ben");
   expect([identity?.verifiedAt !== null, changeToNotice(identity)]).toEqual([isVerified, !isVerified]);
+
+  setVerified(db, "ben", true);
+  for (const key of ["second", "compared"]) pinIdentity(db, "ben", key);
+  expect(identityOf(db, "ben")?.verifiedAt).not.toBeNull();
 });
 
 test("a chat names the members whose verified key changed, but nobody who left", () => {

@@ -5,7 +5,7 @@ import { conversationMembers } from "../db/schema/chats";
 import { identityKeys } from "../db/schema/encryption";
 import { kv } from "../db/schema/queues";
 import { api } from "../foundation/endpoints";
-import { pinIdentity, VERIFIED_KEY, verifiedKeyOf } from "./identityPins";
+import { pinIdentity, UNCOMPARED_USE, VERIFIED_KEY, verifiedKeyOf } from "./identityPins";
 import { e2eeSession } from "./session";
 
 type PinnedIdentity = typeof identityKeys.$inferSelect;
@@ -49,6 +49,7 @@ export function setVerified(
       .where(eq(identityKeys.userId, userId))
       .run();
     note(tx, VERIFIED_KEY + userId, pinned.identityKey);
+    forgetNotes(tx, UNCOMPARED_USE + userId);
   });
   return true;
 }

@@ -1,4 +1,4 @@
-import { eq, max, sql } from "drizzle-orm";
+import { and, eq, max, sql } from "drizzle-orm";
 import type { AppDatabase } from "../db/handle";
 import { forgetNotes, note, noted, notesUnder } from "../db/notes";
 import { identityKeys, senderKeys } from "../db/schema/encryption";
@@ -8,7 +8,7 @@ export const VERIFIED_KEY = "e2ee.verified.";
 /** The identity key of the last sync, where another one has taken its place since. */
 const REPLACED_KEY = "e2ee.replaced.";
 /** Something came under another identity than the compared one. */
-const UNCOMPARED_USE = "e2ee.uncomparedUse.";
+export const UNCOMPARED_USE = "e2ee.uncomparedUse.";
 
 /**
  * Remembers the identity key that a user was seen with; every road that learns one ends here. True when it
@@ -58,7 +58,13 @@ export function forgetReplacedIdentities(db: AppDatabase) {
 /** Whoever takes in a person's keys says which identity key has signed them. */
 export function noteUse(db: AppDatabase, userId: string, identityKey: string) {
   const compared = verifiedKeyOf(db, userId);
-  if (compared !== null && compared !== identityKey) note(db, UNCOMPARED_USE + userId, identityKey);
+  if (compared === null || compared === identityKey) return;
+  note(db, UNCOMPARED_USE + userId, identityKey);
+  // The compared one may be back already, and what was signed with the other come late.
+  db.update(identityKeys)
+    .set({ verifiedAt: null, noticedAt: null })
+    .where(and(eq(identityKeys.userId, userId), eq(identityKeys.identityKey, compared)))
+    .run();
 }
 
 /** Where the phone's clock was put back, what was sealed before a change would else seem to come after it. */
