@@ -12,6 +12,8 @@ import { ownShares } from "../db/schema/places";
 import { kv, outbox } from "../db/schema/queues";
 import { addMember } from "../db/testing/rows";
 import { dropSlot, MAIN_SLOT, newSlot } from "../foundation/accountSlots";
+import { KEYS, secureStorage } from "../foundation/secureStorage";
+import { setApiUrl } from "../foundation/serverAddress";
 import { STOPPED } from "../location/sharing/ownShares";
 import type { AuthResponse } from "../model/account";
 import { uuidv7 } from "../model/ids";
@@ -269,6 +271,9 @@ test("what was stopped without a connection ends with the next push, unless anot
   ] as const) {
     await share(keyId);
     await say("Where are you?");
+    // In a process that has just begun, the address of the account's own server is yet to be read.
+    await setApiUrl(null);
+    await secureStorage.set(KEYS.apiUrl, service.url);
     await deliver();
     expect(ana.received("live.unshare")).toHaveLength(ended);
   }

@@ -77,6 +77,7 @@ async function runSealedPush(push: SealedPush) {
   const messages = pushedMessages(db);
   const outcome = await showSealedPush(own, notifications, messages);
   if (outcome === "duplicate") return;
+  await loadApiUrl(); // or the token would go to the default server
   // None of them is a reason to leave out another.
   await Promise.allSettled([
     remindOfCall(own, messages),
@@ -102,7 +103,6 @@ function isFor(signIn: StoredSignIn, to: string | null): signIn is StoredSignIn 
 /** The connection does it where there is one. */
 async function reportDelivered({ conversationId, seq }: SealedPush, token: string) {
   if (seq === undefined || isConnected()) return;
-  await loadApiUrl(); // or the token would go to the default server
   await api.conversations.delivered(conversationId, seq, token);
 }
 
