@@ -18,7 +18,9 @@ export async function knowsPassword(title: string): Promise<boolean> {
   const isSure = await confirm({ title, message: `@${username}`, onPassword, action: t("Continue") });
   if (!isSure) return false;
   try {
-    undoSignIn(ourAnswer(await api.auth.login({ username, password, device: getDeviceInfo() }), "token"));
+    await undoSignIn(
+      ourAnswer(await api.auth.login({ username, password, device: getDeviceInfo() }), "token"),
+    );
     return true;
   } catch (error) {
     toast(errorMessage(error), "error");

@@ -49,9 +49,9 @@ export async function leaveService(token: string, leaving: Leaving, before?: Pro
   }
 }
 
-/** Ends a sign-in that only served to find something out. */
-export function undoSignIn({ token }: AuthResponse, server = apiUrl()) {
-  leaveService(token, { server, chats: [], signsOut: true }).catch(() => {}); // it tries again by itself
+/** Ends a sign-in that only served to find something out. Until then the account's list of devices shows it. */
+export async function undoSignIn({ token }: AuthResponse, server = apiUrl()) {
+  await leaveService(token, { server, chats: [], signsOut: true }).catch(() => {}); // it tries again by itself
 }
 
 /** Now, and whenever the service may be within reach again. */

@@ -23,12 +23,13 @@ const ask = (username: string, changes = {}) =>
 
 test("a name that is taken is one's own when an earlier answer got lost", async () => {
   const { user } = await ask("ana");
+  vi.setSystemTime(Date.now() + 3 * 60 * 60_000);
   expect((await ask("ana")).user).toEqual(user);
 });
 
 test.each([
   ["has another name", "mia1", { displayName: "Amelia" }, async () => {}],
-  ["has used it for a while", "mia2", {}, async () => void vi.setSystemTime(Date.now() + 60 * 60_000)],
+  ["has used it for a while", "mia2", {}, async () => void vi.setSystemTime(Date.now() + 25 * 60 * 60_000)],
   ["has set up keys", "mia3", {}, (mia: Device) => mia.api.keys.publishIdentity("identity")],
   ["has another password", "mia4", { password: "another one" }, async () => {}],
 ])("a name that is taken opens nobody's account who %s", async (_, username, changes, prepare) => {

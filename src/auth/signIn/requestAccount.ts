@@ -5,7 +5,8 @@ import type { AuthResponse, RegisterRequest } from "../../model/account";
 import { undoSignIn } from "../accounts/leaving";
 
 const SPENT = ["username_taken", "invalid_invite"];
-const JUST_MADE_MS = 10 * 60_000;
+/** Whoever lost the connection may be back only hours later, and the phone's clock can be off as much. */
+const JUST_MADE_MS = 24 * 60 * 60_000;
 
 /**
  * Makes the account. When the answer gets lost on the way, the next try finds its own name taken and the invite used
@@ -25,7 +26,7 @@ export async function requestAccount(request: RegisterRequest): Promise<AuthResp
       if (!(await isJustMade(answer, displayName))) throw error;
       return answer;
     } catch (failure) {
-      undoSignIn(answer, server);
+      void undoSignIn(answer, server);
       throw failure;
     }
   }
