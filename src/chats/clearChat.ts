@@ -1,4 +1,4 @@
-import { and, eq, isNull, lte } from "drizzle-orm";
+import { and, eq, isNull, or } from "drizzle-orm";
 import { db } from "../db/connection";
 import { getMessage, newestSeq } from "../db/messageQueries";
 import { messages } from "../db/schema/chats";
@@ -14,7 +14,7 @@ import { keepChat } from "./organizeChat";
  * clear takes away.
  */
 export async function clearChat(conversationId: string, meId: string, remove = false) {
-  const unsent = unsentIn(conversationId);
+  const known = onlyHereIn(conversationId);
   const draft = draftOf(conversationId);
   const upToSeq = Math.max(newestSeq(db, conversationId), clearedSeqOf(db, conversationId));
   const request = () => api.conversations.clear(conversationId, upToSeq, remove);
@@ -23,12 +23,9 @@ export async function clearChat(conversationId: string, meId: string, remove = f
 
   const engine = maybeEngine();
   if (engine?.meId !== meId) return;
-  db.update(messages)
-    .set({ hiddenLocally: true })
-    .where(and(eq(messages.conversationId, conversationId), lte(messages.seq, upToSeq), TELLS_OF_SHARED_PAST))
-    .run();
-  for (const id of unsent) {
-    if (getMessage(db, id)?.status === "failed") engine.hideMessageLocally(id);
+  for (const id of known) {
+    const message = getMessage(db, id);
+    if (message?.status === "failed" || message?.kind === "system") engine.hideMessageLocally(id);
   }
   if (draftOf(conversationId) === draft) useDraftStore.getState().clear(conversationId);
   // Withdraws the notifications of what is gone, and deletes its files.
@@ -39,15 +36,18 @@ function draftOf(conversationId: string) {
   return useDraftStore.getState().byConversation[conversationId];
 }
 
-/** Told by what was there, and by no time: a clock that was wrong when they were written may be right by now. */
-function unsentIn(conversationId: string): string[] {
+/**
+ * Told by what was there, and by no time or number: a clock that was wrong when they were written may be right by now,
+ * and the service could have a notice hidden that comes meanwhile.
+ */
+function onlyHereIn(conversationId: string): string[] {
   return db
     .select({ id: messages.id })
     .from(messages)
     .where(
       and(
         eq(messages.conversationId, conversationId),
-        isNull(messages.seq),
+        or(isNull(messages.seq), TELLS_OF_SHARED_PAST),
         eq(messages.hiddenLocally, false),
       ),
     )

@@ -127,6 +127,25 @@ test("an unpinned chat that was archived meanwhile does not get its pin back", a
   expect(marks()).toEqual(["archived"]);
 });
 
+/** The notice that somebody got it. */
+function addSharedPast() {
+  const content = { type: "system", event: "member.added", userId: ben.userId, history: true };
+  const message = { conversationId: chat, senderId: ben.userId, kind: "system", content } as const;
+  db.insert(messages)
+    .values({ ...message, id: uuidv7(), seq: 1, clientTs: 1 })
+    .run();
+}
+
+test("a notice of the shared past stays when it comes while the chat is being cleared", async () => {
+  const { clear } = api.conversations;
+  vi.spyOn(api.conversations, "clear").mockImplementationOnce((...asked) => {
+    addSharedPast();
+    return clear(...asked);
+  });
+  await clearChat(chat, ana.user.id);
+  expect(listMessages(db, chat, { limit: 9 })).toHaveLength(1);
+});
+
 test("clearing takes all that was ever written in the chat, also what never left, and not what comes next", async () => {
   ben.say(chat, "Old");
   const lastSeq = () => getConversation(db, chat)?.lastSeq ?? 0;
@@ -138,10 +157,7 @@ test("clearing takes all that was ever written in the chat, also what never left
   db.insert(messages)
     .values({ ...failed, id: uuidv7(), content, clientTs })
     .run();
-  const notice = { type: "system", event: "member.added", userId: ben.userId, history: true };
-  db.insert(messages)
-    .values({ ...failed, id: uuidv7(), seq: 1, kind: "system", status: "sent", content: notice, clientTs })
-    .run();
+  addSharedPast();
   useDraftStore.getState().set(chat, { text: "Not finished", replyToId: null });
 
   await clearChat(chat, ana.user.id, true);
