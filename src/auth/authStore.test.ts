@@ -206,6 +206,19 @@ describe("signing out", () => {
     expect(await storedSignIn("main")).toEqual([null, null, null]);
   });
 
+  test("needs no reason, also where the service refuses the token before it has answered", async () => {
+    await useAuthStore.getState().hydrate();
+    const { promise, resolve } = Promise.withResolvers<void>();
+    vi.spyOn(api.auth, "logout").mockReturnValue(promise);
+    const leaving = useAuthStore.getState().logout();
+    vi.mocked(api.me.get).mockRejectedValue(refused);
+    await useAuthStore.getState().refreshMe();
+    expect(useAuthStore.getState().status).toBe("signedOut");
+    expect(useAskStore.getState().asked).toEqual([]);
+    resolve();
+    await leaving;
+  });
+
   test("first saves the message keys that only this phone has, if need be at a second try, and leaves its call", async () => {
     await useAuthStore.getState().hydrate();
     const steps: string[] = [];

@@ -57,6 +57,9 @@ const inTurn = inOrder();
 const SIGNED_OUT = { status: "signedOut", token: null, deviceId: null, me: null, keepsData: false } as const;
 
 export const useAuthStore = create<AuthState>()((set, get) => {
+  /** The token of whoever signs out themselves. The service may refuse it before its answer to that is here. */
+  let leavingWith: string | null = null;
+
   /** The common end of every sign-in: stored before anything reacts to it. */
   async function signIn(request: () => Promise<AuthResponse>) {
     const account = accountInUse();
@@ -84,7 +87,7 @@ export const useAuthStore = create<AuthState>()((set, get) => {
       await clearPersisted(slot);
       if (!isCurrent()) return;
       showSignedOut();
-      if (reason) void tell(errorMessage(reason));
+      if (reason && token !== leavingWith) void tell(errorMessage(reason));
     });
   }
 
@@ -145,6 +148,7 @@ export const useAuthStore = create<AuthState>()((set, get) => {
     async logout() {
       const account = accountInUse();
       const { token, me } = get();
+      leavingWith = token;
       if (token) await within(LEAVE_MS, leave(token, me));
       await endSignIn(account, token);
     },
