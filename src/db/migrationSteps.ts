@@ -665,10 +665,12 @@ ALTER TABLE sender_key_shares ADD confirmed integer DEFAULT true NOT NULL`,
   {
     when: 1798934400000,
     tag: "0032_plan_lists",
-    // Nothing told so far whether the first list of a chat's plans had come.
+    // Nothing told so far whether the first list of a chat's plans had come. Where something was paid, it most likely has:
+    // balances stay readable until a connection brings the next one.
     sql: `INSERT OR IGNORE INTO kv (key, value)
-SELECT DISTINCT 'outdatedPlans:' || conversation_id, 'null'
-FROM plans JOIN conversations ON conversations.id = conversation_id WHERE NOT "left"`,
+SELECT 'outdatedPlans:' || plans.conversation_id, coalesce(max(plan_expenses.created_at), 'null')
+FROM plans JOIN conversations ON conversations.id = plans.conversation_id
+LEFT JOIN plan_expenses ON plan_id = plans.id WHERE NOT "left" GROUP BY plans.conversation_id`,
   },
   {
     when: 1798970400000,

@@ -2,7 +2,7 @@ import { is, sql } from "drizzle-orm";
 import { getTableConfig, SQLiteTable } from "drizzle-orm/sqlite-core";
 import { expect, test, vi } from "vitest";
 import { openConnection } from "../platform/database";
-import { isFirstPlanListHere } from "../sync/planLists";
+import { chatsMissingPlanLists, isFirstPlanListHere } from "../sync/planLists";
 import { type AppDatabase, handleOver } from "./handle";
 import { MIGRATIONS, type MigrationSet, migrateNow } from "./migrations";
 import { openDatabase } from "./openDatabase";
@@ -121,14 +121,19 @@ test("who was in a chat before this was noted may read on from when they joined"
   ]);
 });
 
-test("whatever an earlier version knew of a chat's plans, their list comes anew", () => {
+test("whatever an earlier version knew of a chat's plans, their list comes anew, and balances stay until then", () => {
   const { db, migrate } = databaseAt(31);
   db.run(sql`INSERT INTO conversations (id, kind, created_at, updated_at, "left")
-    VALUES ('c', 'group', 1, 1, 0), ('empty', 'group', 1, 1, 0), ('over', 'group', 1, 1, 1)`);
+    VALUES ('c', 'group', 1, 1, 0), ('paid', 'group', 1, 1, 0), ('empty', 'group', 1, 1, 0), ('over', 'group', 1, 1, 1)`);
   db.run(sql`INSERT INTO plans (id, conversation_id, title, currency, created_at, updated_at)
-    VALUES ('p1', 'c', 'Lisbon', 'EUR', 1, 1), ('p2', 'c', 'Porto', 'EUR', 1, 1), ('p3', 'over', 'Faro', 'EUR', 1, 1)`);
+    VALUES ('p1', 'c', 'Lisbon', 'EUR', 1, 1), ('p2', 'c', 'Porto', 'EUR', 1, 1), ('p3', 'over', 'Faro', 'EUR', 1, 1),
+      ('p4', 'paid', 'Rome', 'EUR', 1, 1)`);
+  db.run(sql`INSERT INTO plan_expenses
+      (id, plan_id, conversation_id, kind, title, amount_minor, paid_by, split_mode, parts, spent_on, created_at, updated_at)
+    VALUES ('e', 'p4', 'paid', 'expense', 'Dinner', 1, 'ana', 'equal', '[]', '2026-01-01', 5, 5)`);
   migrate(MIGRATIONS);
-  expect(["c", "empty", "over"].map((id) => isFirstPlanListHere(db, id))).toEqual([false, true, true]);
+  expect(chatsMissingPlanLists(db)).toEqual(["c", "paid"]);
+  expect(["c", "paid"].map((id) => isFirstPlanListHere(db, id))).toEqual([false, true]);
 });
 
 test("what could not be sent before goes back to where it was written", () => {
