@@ -56,12 +56,20 @@ export function removePlan(db: AppDatabase, planId: string) {
 }
 
 /** Everything that the service knows of a chat's plans. */
-export function applyPlansResponse(db: AppDatabase, conversationId: string, answer: PlansResponse) {
+export function applyPlansResponse(
+  db: AppDatabase,
+  conversationId: string,
+  answer: PlansResponse,
+  meId: string,
+) {
   db.transaction((tx) => {
     const planIds = answer.plans.map(({ id }) => id);
-    keepCurrencies(tx, planIds, () => replacePlans(tx, conversationId, answer.plans));
-    replaceEntries(tx, "expense.save", conversationId, answer.expenses.map(withTimes));
-    replaceEntries(tx, "checklist.save", conversationId, answer.items.map(itemRow));
+    const write = () => {
+      replacePlans(tx, conversationId, answer.plans);
+      replaceEntries(tx, "expense.save", conversationId, answer.expenses.map(withTimes));
+      replaceEntries(tx, "checklist.save", conversationId, answer.items.map(itemRow));
+    };
+    keepCurrencies(tx, planIds, write, meId);
     for (const planId of new Set(answer.expenses.map((expense) => expense.planId)))
       giveUpCurrency(tx, planId);
   });

@@ -353,14 +353,14 @@ describe("plans", () => {
   test("an answer is all there is, and a plan goes with its entries", () => {
     const [kept, gone] = [planView(chat, { title: "Kept" }), planView(chat, { title: "Gone" })];
     const all = { expenses: [expense(kept.id), expense(gone.id)], items: [item(kept.id), item(gone.id)] };
-    applyPlansResponse(db, chat, { plans: [kept, gone], ...all });
+    applyPlansResponse(db, chat, { plans: [kept, gone], ...all }, me);
     apply({ plans: [kept] }); // by a service that may have gone back: no event has said that one was deleted
     expect(titles()).toEqual(["Gone", "Kept"]);
-    applyPlansResponse(db, chat, { plans: [kept], expenses: [expense(kept.id)], items: [item(kept.id)] });
+    applyPlansResponse(db, chat, { plans: [kept], expenses: [expense(kept.id)], items: [item(kept.id)] }, me);
     expect(titles()).toEqual(["Kept"]);
     expect(db.select().from(planExpenses).all()).toMatchObject([{ planId: kept.id }]);
     expect(db.select().from(planItems).all()).toMatchObject([{ planId: kept.id }]);
-    applyPlansResponse(db, chat, { plans: [kept], expenses: [], items: [] });
+    applyPlansResponse(db, chat, { plans: [kept], expenses: [], items: [] }, me);
     expect(db.select().from(planExpenses).all()).toEqual([]);
     expect(db.select().from(planItems).all()).toEqual([]);
   });
@@ -370,7 +370,7 @@ describe("plans", () => {
       planView(chat, { title }),
     );
     const spent = expense(made!.id);
-    applyPlansResponse(db, chat, { plans: [made!, renamed!], expenses: [spent], items: [] });
+    applyPlansResponse(db, chat, { plans: [made!, renamed!], expenses: [spent], items: [] }, me);
     queue("plan.save", { ...made });
     queue("plan.save", { ...renamed });
     queue("expense.save", { ...spent });
@@ -378,7 +378,7 @@ describe("plans", () => {
 
     const listed = [{ ...renamed!, title: "Old name" }, removed!];
     apply({ plans: listed });
-    applyPlansResponse(db, chat, { plans: listed, expenses: [], items: [] });
+    applyPlansResponse(db, chat, { plans: listed, expenses: [], items: [] }, me);
     expect(titles()).toEqual(["Made here", "Renamed here"]);
     expect(db.select().from(planExpenses).all()).toHaveLength(1);
   });

@@ -14,9 +14,11 @@ import { watchMedia } from "./goneMedia";
 import type { History } from "./history";
 import { noteLostBlocks } from "./lost/lostBlocks";
 import { noteLosses } from "./lost/lostMessages";
+import { type KnownThen, knownPlans } from "./lost/lostPlans";
 import { missBefore, noteUnread } from "./lost/missedHistory";
 import { startAfresh } from "./lost/startAfresh";
-import type { PlanLists } from "./planLists";
+import { chatsWithUnseen } from "./ownPlanEdits";
+import { missPlanList, type PlanLists } from "./planLists";
 
 const RESYNC_DELAY_MS = 500;
 const ASK_AGAIN_MS = 10_000;
@@ -32,6 +34,8 @@ interface Hello {
   sentAt: number;
   /** The highest number that was known of each chat, also where earlier events are still missing. */
   known: Map<string, number>;
+  /** Where the service took something new in a plan and hasn't told it yet. What its answer doesn't tell is lost. */
+  unseen: { chat: string; known: KnownThen }[];
 }
 
 /**
@@ -68,7 +72,8 @@ export class CatchUp {
     const { id, cursorSeq, lastSeq } = conversations;
     const chats = db.select({ id, cursorSeq, lastSeq }).from(conversations).all();
     const known = new Map(chats.map((chat) => [chat.id, Math.max(chat.cursorSeq, chat.lastSeq)]));
-    this.hellos.push({ sentAt: clock.now(), known });
+    const unseen = [...chatsWithUnseen(db)].map((chat) => ({ chat, known: knownPlans(db, chat) }));
+    this.hellos.push({ sentAt: clock.now(), known, unseen });
     const cursors = chats.map((chat) => ({ conversationId: chat.id, seq: chat.cursorSeq }));
     if (!transport.send({ type: "hello", appVersion, cursors, confirmsRings: true })) this.hellos.pop();
   }
@@ -107,6 +112,7 @@ export class CatchUp {
       ({ id, lastSeq }) => (hello?.known.get(id) ?? 0) > lastSeq,
     );
 
+    for (const { chat, known } of hello?.unseen ?? []) missPlanList(db, chat, known);
     if (wentBack.length > 0) {
       noteLosses(db);
       noteLostBlocks(db, snapshot.blockedUserIds);

@@ -5,16 +5,7 @@ import type { AppDatabase } from "../db/handle";
 import { planExpenses, plans } from "../db/schema/places";
 import { uuidv7 } from "../model/ids";
 import { enqueueOp } from "./enqueueOp";
-import {
-  beforeAll,
-  dropOwnEdit,
-  editOf,
-  isNews,
-  saveAgain,
-  storedRow,
-  storeTold,
-  withdrawChange,
-} from "./ownPlanEdits";
+import { dropOwnEdit, editOf, isNews, saveAgain, storedRow, storeTold, withdrawChange } from "./ownPlanEdits";
 
 type Plan = typeof plans.$inferSelect;
 type Expense = typeof planExpenses.$inferSelect;
@@ -24,44 +15,48 @@ const LABEL = "tolvex.plan";
 /**
  * An amount is worth what it was in the currency that it was written in. When `write` gives one of these plans another
  * currency, what was paid here and isn't known to have arrived before that goes into a plan of its own. True when
- * something does. The service changes no currency beside what was paid: when an event tells of it, all that `loserId`
- * has entered there was lost, too.
+ * something does. The service changes no currency beside what was paid: whatever `payerId` had entered there and `write`
+ * leaves was lost, or arrived since.
  */
 export function keepCurrencies(
   db: AppDatabase,
   planIds: string[],
   write: () => void,
-  loserId?: string,
+  payerId?: string,
 ): boolean {
   const before = db.select().from(plans).where(oneOf(plans.id, planIds)).all();
+  const { id, planId } = planExpenses;
+  const paid = db.select({ id }).from(planExpenses).where(oneOf(planId, planIds)).all();
+  const known = new Set(paid.map((expense) => expense.id));
   write();
   const moved = before.filter((plan) => {
     const now = storedPlan(db, plan.id);
-    return now && now.currency !== plan.currency && movePaid(db, plan, loserId);
+    return now && now.currency !== plan.currency && movePaid(db, plan, known, payerId);
   });
   return moved.length > 0;
 }
 
 /** Into the plan as it was. Where that has another currency now: into one of its own, which is the same from every phone. */
-export function payAgain(db: AppDatabase, plan: Plan, expense: Expense, beforeAt: number) {
+export function payAgain(db: AppDatabase, plan: Plan, expense: Expense) {
   let planId = plan.id;
   // Somebody may have given that one another currency, too.
   while ((storedPlan(db, planId) ?? plan).currency !== plan.currency) {
     planId = derivedId(LABEL, planId, plan.currency);
   }
-  if (!storedPlan(db, planId)) saveAgain(db, "plan.save", { ...plan, id: planId }, beforeAt);
+  if (!storedPlan(db, planId)) saveAgain(db, "plan.save", { ...plan, id: planId });
   // The service doesn't move what it has.
   const id = planId === plan.id ? expense.id : derivedId(LABEL, expense.id, planId);
-  if (!storedRow(db, "expense.save", id)) saveAgain(db, "expense.save", { ...expense, id, planId }, beforeAt);
+  if (!storedRow(db, "expense.save", id)) saveAgain(db, "expense.save", { ...expense, id, planId });
 }
 
-function movePaid(db: AppDatabase, plan: Plan, loserId?: string): boolean {
+function movePaid(db: AppDatabase, plan: Plan, known: Set<string>, payerId?: string): boolean {
   const expenses = db.select().from(planExpenses).where(eq(planExpenses.planId, plan.id)).all();
-  const paid = expenses.filter(({ id, createdBy }) => isNews(db, id) || createdBy === loserId);
-  const beforeAt = beforeAll(db);
+  const paid = expenses.filter(
+    ({ id, createdBy }) => known.has(id) && (isNews(db, id) || createdBy === payerId),
+  );
   for (const expense of paid) {
+    payAgain(db, plan, expense);
     takeBack(db, expense);
-    payAgain(db, plan, expense, beforeAt);
   }
   return paid.length > 0;
 }

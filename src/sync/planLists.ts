@@ -12,7 +12,7 @@ import type { SyncContext } from "./dependencies";
 import { type KnownThen, keepLostPlans, knownPlans, newestKeptAt } from "./lost/lostPlans";
 import { isBehind } from "./outboxChecks";
 import { waitAfter } from "./outboxOrder";
-import { chatsWithUnseen, ownEdits } from "./ownPlanEdits";
+import { ownEdits } from "./ownPlanEdits";
 import { PLAN_OPS } from "./planRecords";
 
 // Events tell whatever changes in the plans of a chat. What was in them before this phone heard its first event, or when
@@ -30,13 +30,15 @@ export function applyPlansOfViews(db: AppDatabase, views: ConversationView[]) {
   const own = ownEdits(db);
   const known = new Set([...stored.map(({ id }) => id), ...own]);
   for (const { id: conversationId, plans: told } of views) {
-    for (const plan of told) if (!known.has(plan.id)) applyPlan(db, plan);
+    const news = told.filter(({ id }) => !known.has(id));
+    for (const plan of news) applyPlan(db, plan);
     const before = stored.filter((plan) => plan.conversationId === conversationId);
     const isTold = ({ id }: { id: string }) => own.has(id) || told.some((plan) => plan.id === id);
-    if (!before.every(isTold)) missPlanList(db, conversationId, knownPlans(db, conversationId));
-    // Where events are still to come, they bring all that is in the first plans.
-    const isFirst = told.length > 0 && before.length === 0;
-    if (isFirst && !isBehind(db, conversationId)) missPlanList(db, conversationId, null);
+    // Where events are still to come, they bring all that is in new plans.
+    const isComplete = before.every(isTold) && (news.length === 0 || isBehind(db, conversationId));
+    if (!isComplete) {
+      missPlanList(db, conversationId, before.length > 0 ? knownPlans(db, conversationId) : null);
+    }
   }
 }
 
@@ -85,12 +87,9 @@ export class PlanLists {
     private readonly isSynced: () => boolean,
   ) {}
 
-  /** A "hello" goes out. What the service took before, and doesn't tell in its answer, is lost. */
   startCatchUp() {
-    const { db } = this.context;
     this.asked.clear();
     this.tries = 0;
-    for (const id of chatsWithUnseen(db)) missPlanList(db, id, knownPlans(db, id));
   }
 
   loadMissing() {
@@ -135,7 +134,8 @@ export class PlanLists {
       const keptAt = known ? await newestKeptAt(conversationId, known, answer, fetchHistory) : 0;
       if (!this.isCaughtUp(conversationId) || state !== this.state()) continue;
       db.transaction((tx) => {
-        const write = (inside: AppDatabase) => applyPlansResponse(inside, conversationId, answer);
+        const write = (inside: AppDatabase) =>
+          applyPlansResponse(inside, conversationId, answer, account.meId);
         if (known) keepLostPlans(tx, conversationId, account, write, keptAt);
         else write(tx);
         forgetMissing(tx, conversationId);

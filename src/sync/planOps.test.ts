@@ -10,7 +10,7 @@ import { uuidv7 } from "../model/ids";
 import type { ChecklistItemView, ExpenseView, PlansResponse, PlanView } from "../model/plans";
 import { isFirstPlanListHere } from "./planLists";
 import { conversationView, memberView, snapshotFor } from "./testing/records";
-import { settled } from "./testing/TestClock";
+import { settled, TestClock } from "./testing/TestClock";
 import { CHAT, ME, type TestEngineOptions, testEngine } from "./testing/testEngine";
 
 const BEN = "01900000-0000-7000-8000-0000000000b1";
@@ -328,6 +328,25 @@ test.each<[string, string, (phone: ReturnType<typeof sharedPlan>, pay: () => voi
   // Phones that insist on a currency each would go on answering each other.
   const changes = transport.requests.filter((frame) => frame.type === "plan.save" && frame.id === PLAN.id);
   expect(changes.some((change) => "currency" in change && change.currency === currency)).toBe(false);
+});
+
+test("what went out before the list tells of another currency still counts in its own", async () => {
+  const taxi = { ...TAXI, ...made, createdBy: ME, conversationId: CHAT };
+  const list = { ...NOTHING, plans: [{ ...IN_FORINTS, ...made }], expenses: [taxi] };
+  const clock = new TestClock();
+  const fetchPlans = () =>
+    new Promise<PlansResponse>((resolve) => void clock.setTimeout(() => resolve(list), 1000));
+  const { engine, db, transport, say } = sharedPlan({ clock, fetchPlans });
+  engine.saveExpense(TAXI);
+  transport.become("open");
+  transport.receive({ type: "events", conversationId: CHAT, events: [], hasMore: false, resync: true });
+  transport.receive({ type: "sync.done" });
+  await settled();
+  say.expense(taxi, ME);
+  await clock.advance(5000);
+  const [paid, ...more] = db.select().from(planExpenses).all();
+  const plan = db.select().from(plans).where(eq(plans.id, paid!.planId)).get();
+  expect([paid!.title, plan!.currency, more]).toEqual(["Taxi", "EUR", []]);
 });
 
 test("what was paid comes back in no plan of its own when others deleted it before they knew of that", async () => {
@@ -739,6 +758,33 @@ test("what others deleted stays so, though the disk had no room for the event th
   transport.receive({ type: "sync.done" });
   await clock.advance(60_000);
   expect(transport.requests).toEqual([]);
+});
+
+test("a phone without room for a note says hello all the same", async () => {
+  const { engine, db, transport } = sharedPlan();
+  transport.become("open");
+  transport.receive({ type: "sync.done" });
+  engine.saveExpense(TAXI); // taken, and not back yet
+  await settled();
+  transport.become("closed");
+  db.run(sql`create trigger full before insert on kv begin select raise(abort, 'disk is full'); end`);
+  transport.sent.length = 0;
+  transport.become("open");
+  expect(transport.sent).toMatchObject([{ type: "hello" }]);
+});
+
+test("a plan that comes beside known ones comes with what was paid in it", async () => {
+  const other = { ...PLAN, ...made, id: uuidv7(), title: "Porto" };
+  const taxi = { ...TAXI, ...made, planId: other.id, conversationId: CHAT };
+  const list = { ...NOTHING, plans: [{ ...PLAN, ...made }, other], expenses: [taxi] };
+  const { db, clock, transport } = sharedPlan({ fetchPlans: async () => list });
+  // Its deletion was refused, say, and the app ended before the list was here.
+  const view = conversationView({ id: CHAT, plans: list.plans, lastSeq: 3, members: [memberView(ME)] });
+  transport.become("open");
+  transport.receive({ type: "snapshot", ...snapshotFor(ME, { conversations: [view] }) });
+  transport.receive({ type: "sync.done" });
+  await clock.advance(1000);
+  expect(db.select().from(planExpenses).all()).toMatchObject([{ title: "Taxi" }]);
 });
 
 test("what was paid stays with who sees what others paid since, before a restored service says that it lost events", async () => {

@@ -8,7 +8,7 @@ import { allows } from "../../model/conversations";
 import type { PlansResponse } from "../../model/plans";
 import type { SyncAccount } from "../account";
 import type { SyncDependencies } from "../dependencies";
-import { beforeAll, ownEdits, saveAgain, storedRow } from "../ownPlanEdits";
+import { ownEdits, saveAgain, storedRow } from "../ownPlanEdits";
 import { payAgain } from "../planCurrencies";
 import type { PlanRow, PlanSave, TABLES } from "../planRecords";
 import { msOr } from "../times";
@@ -43,7 +43,6 @@ export function keepLostPlans(
     const known = tx.select().from(plans).where(isOfChat(plans)).all();
     const paid = tx.select().from(planExpenses).where(isOfChat(planExpenses)).all();
     const noted = tx.select().from(planItems).where(isOfChat(planItems)).all();
-    const beforeAt = beforeAll(tx); // what `write` queues goes first: it may be the plan of what was paid
     write(tx);
 
     const since = Math.max(now() - FURTHEST_BACK_MS, newestKeptAt);
@@ -52,7 +51,7 @@ export function keepLostPlans(
 
     for (const plan of known) {
       if (isLost("plan.save", plan) && mayPost(tx, plan.conversationId, meId)) {
-        saveAgain(tx, "plan.save", plan, beforeAt);
+        saveAgain(tx, "plan.save", plan);
       }
     }
     const planOf = ({ planId }: { planId: string }) =>
@@ -60,12 +59,12 @@ export function keepLostPlans(
     for (const expense of paid) {
       const plan = planOf(expense);
       const isMine = expense.createdBy === meId;
-      if (plan && isMine && isLost("expense.save", expense)) payAgain(tx, plan, expense, beforeAt);
+      if (plan && isMine && isLost("expense.save", expense)) payAgain(tx, plan, expense);
     }
     for (const item of noted) {
       const isMine = item.createdBy === meId;
       if (planOf(item) && isMine && isLost("checklist.save", item)) {
-        saveAgain(tx, "checklist.save", item, beforeAt);
+        saveAgain(tx, "checklist.save", item);
       }
     }
   });
