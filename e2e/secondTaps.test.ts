@@ -49,6 +49,7 @@ test.each([
     await finger.tapTwice({ x: x + width / 2, y: y + height / 2 }, ms);
     await ana.waitForTimeout(1000);
     await named(next).click({ timeout: 5000 }); // it is still there
+    await named(next).waitFor({ state: "hidden" });
   }
 });
 

@@ -15,8 +15,8 @@ export interface TourScreen {
   isForDevelopers?: boolean;
   /** Its pictures show all that can be scrolled to. */
   isWhole?: boolean;
-  /** It asks before another one takes its place, since something was made there. */
-  asksBeforeLeaving?: boolean;
+  /** A question stands there, or comes before another one takes its place. */
+  asks?: boolean;
 }
 
 /** Into the field that has the focus; or on a control that offers more when it is held. */
@@ -180,7 +180,7 @@ export const SCREENS: TourScreen[] = [
     taps: [...PICKED, "Crop photo"],
     shows: "Square",
     mayCut: [PLACE],
-    asksBeforeLeaving: true,
+    asks: true,
   },
   {
     name: "draw",
@@ -189,7 +189,7 @@ export const SCREENS: TourScreen[] = [
     taps: [...PICKED, "Draw on the photo", "Add emoji"],
     shows: "Undo",
     mayCut: [PLACE],
-    asksBeforeLeaving: true,
+    asks: true,
   },
   {
     name: "send-contact",
@@ -206,7 +206,7 @@ export const SCREENS: TourScreen[] = [
     path: "/moments/new",
     taps: ["Write something", { write: "Pancakes on Sunday, who is hungry?" }],
     shows: "Share Moment",
-    asksBeforeLeaving: true,
+    asks: true,
   },
   { name: "close-friends", as: "p001", path: "/moments/close-friends", shows: "Person 2" },
   {
@@ -430,7 +430,7 @@ export const SCREENS: TourScreen[] = [
     shows: "Without media",
   },
   { name: "archived", as: "p001", path: "/archived", shows: "Archived" },
-  { name: "locked", as: "p001", path: "/locked", shows: "Locked chats" },
+  { name: "locked", as: "p001", path: "/locked", shows: "Locked chats", asks: true },
   { name: "settings", as: "p001", path: "/settings", shows: "THIS DEVICE", isWhole: true },
   { name: "status", as: "p001", path: "/settings", taps: ["Set a status"], shows: "CLEAR AFTER" },
   { name: "accounts", as: "p001", path: "/accounts", shows: "Add account" },

@@ -113,7 +113,7 @@ async function visit(page: Page, screen: TourScreen, looks: Look[], takesPicture
     visits.push({ screen, look, ...seen });
     if (problem) break;
   }
-  if (problem || screen.asksBeforeLeaving) await page.goto(BLANK);
+  if (problem || screen.asks) await page.goto(BLANK);
   return visits;
 }
 
