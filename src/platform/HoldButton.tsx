@@ -21,7 +21,10 @@ export function HoldButton({
       onHold();
     },
     onMove: onSlide,
-    onEnd: () => (Date.now() - heldSince.current < LONGEST_TAP_MS ? onClick() : onRelease()),
+    onEnd(isLifted) {
+      if (isLifted && Date.now() - heldSince.current < LONGEST_TAP_MS) onClick();
+      else onRelease();
+    },
   });
   // It keeps the fingers for itself, so nobody could hold or slide anything.
   if (useIsScreenReaderOn()) {

@@ -88,6 +88,14 @@ test.each([
   ["a mere moment", async () => recorder.release(), 799],
   ["a slide to the left", async () => recorder.slideTo(-110, 0), 2000],
   [
+    "a slide as short as a tap, while the microphone opens",
+    async () => {
+      recorder.slideTo(-110, 0);
+      recorder.lock();
+    },
+    -50,
+  ],
+  [
     "leaving while it runs",
     async () => {
       recorder.lock();

@@ -82,7 +82,7 @@ export class VoiceRecorder {
   }
 
   slideTo(dx: number, dy: number) {
-    if (this.mode !== "holding") return;
+    if (!this.isHeld) return;
     const intent = slideIntent(dx, dy);
     if (intent === "lock") this.lock();
     else if (intent === "cancel") void this.discard();
@@ -101,8 +101,7 @@ export class VoiceRecorder {
 
   /** The finger is gone. */
   release() {
-    const isStarting = this.mode === "idle" && this.take !== null;
-    if (this.mode === "holding" || isStarting) void this.send();
+    if (this.isHeld) void this.send();
   }
 
   /** For those who can't hold. */
@@ -143,6 +142,11 @@ export class VoiceRecorder {
     this.hasLeft = true;
     if (this.onItsWay) dropTemp(this.onItsWay.uri); // waits for an answer that nobody can give any more
     void this.takeNote().then((note) => note && dropTemp(note.uri));
+  }
+
+  /** Its finger still decides what becomes of it, also while the microphone opens. */
+  private get isHeld() {
+    return this.take !== null && this.mode !== "locked" && !this.take.locksAtOnce;
   }
 
   private get mode() {
