@@ -78,6 +78,22 @@ test("whoever comes back reads the chats while the rest of the app still loads, 
   await page.getByLabel("Message", { exact: true }).waitFor();
 });
 
+test("whoever is new gets to both forms with what the first page has brought", async () => {
+  const newcomer = await app.openPhone("newcomer");
+  for (const [way, field] of [
+    ["Sign in", "Password"],
+    ["I have an invite code", "Invite code"],
+  ]) {
+    const button = newcomer.getByRole("button", { name: way });
+    await button.waitFor();
+    await newcomer.context().setOffline(true);
+    await button.click();
+    await newcomer.getByLabel(field, { exact: true }).waitFor({ timeout: 5000 });
+    await newcomer.goBack();
+  }
+  await newcomer.close();
+});
+
 test("without a network the app says so at once", async () => {
   await say(page, "On my way");
   await expect.poll(() => JSON.stringify(app.controls!.state({ table: "messages" }))).toContain("On my way");

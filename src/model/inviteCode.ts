@@ -18,3 +18,9 @@ export function normalizeInviteCode(typed: string): string | null {
   const rawCode = hasPrefix ? characters.slice(2) : characters;
   return INVITE_RAW_RE.test(rawCode) ? rawCode : null;
 }
+
+/** For the field, from whatever a link carried; empty when that is no code. */
+export function inviteCodeFrom(carried: string | undefined): string {
+  const code = carried && normalizeInviteCode(carried);
+  return code ? formatInviteCode(code) : "";
+}

@@ -2,7 +2,7 @@ import { useLocalSearchParams } from "expo-router";
 import { type ComponentRef, useRef, useState } from "react";
 import type { TextInput } from "react-native";
 import { t } from "../../foundation/i18n";
-import { normalizeInviteCode } from "../../model/inviteCode";
+import { inviteCodeFrom, normalizeInviteCode } from "../../model/inviteCode";
 import { NEW_USERNAME } from "../../platform/autofill";
 import { Button } from "../../ui/Button";
 import { FormError, FormHead, GOES_ON, NEW_PASSWORD, SENDS } from "../../ui/FormParts";
@@ -11,13 +11,7 @@ import { TextField } from "../../ui/TextField";
 import { useAttempt } from "../../ui/useAttempt";
 import { useUnfinished } from "../../ui/useUnfinished";
 import { useAuthStore } from "../authStore";
-import {
-  checkRegistration,
-  faultFrom,
-  inviteCodeFrom,
-  type Registration,
-  type RegistrationFaults,
-} from "./registration";
+import type { Registration, RegistrationFaults } from "./registration";
 
 type Field = ComponentRef<typeof TextInput>;
 
@@ -39,6 +33,8 @@ export function RegisterScreen() {
 
   const send = () =>
     attempt("register", async () => {
+      // Its rules weigh more than the page, which many wait for on a slow line.
+      const { checkRegistration, faultFrom } = await import("./registration");
       const checked = checkRegistration(typed);
       setFaults("faults" in checked ? checked.faults : {});
       if ("faults" in checked) return;

@@ -1,5 +1,6 @@
 import { describe, expect, test } from "vitest";
-import { checkRegistration, inviteCodeFrom } from "./registration";
+import { inviteCodeFrom } from "../../model/inviteCode";
+import { checkRegistration } from "./registration";
 
 const typed = {
   inviteCode: " bv-abcd 2345 ",

@@ -2,7 +2,7 @@ import { ApiError } from "../../foundation/api";
 import { errorMessage } from "../../foundation/errorMessage";
 import { t } from "../../foundation/i18n";
 import { RegisterRequest } from "../../model/account";
-import { formatInviteCode, normalizeInviteCode } from "../../model/inviteCode";
+import { normalizeInviteCode } from "../../model/inviteCode";
 
 const Registration = RegisterRequest.omit({ device: true });
 
@@ -31,10 +31,4 @@ export function faultFrom(error: unknown): RegistrationFaults | null {
   if (error.code === "username_taken") return { username: errorMessage(error) };
   if (error.code === "invalid_invite") return { inviteCode: errorMessage(error) };
   return null;
-}
-
-/** For the field, from whatever a link carried; empty when that is no code. */
-export function inviteCodeFrom(carried: string | undefined): string {
-  const code = carried && normalizeInviteCode(carried);
-  return code ? formatInviteCode(code) : "";
 }

@@ -12,4 +12,6 @@ export const firstPages = () => [
   require("../../routes/(tabs)/chats/index"),
   require("../../routes/(auth)/_layout"),
   require("../../routes/(auth)/welcome"),
+  require("../../routes/(auth)/login"),
+  require("../../routes/(auth)/register"),
 ];
