@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { normalizePhrase } from "../../crypto/recovery";
 import { completeWord, readPhrase, withoutNumbers } from "./phraseEntry";
 
 const eleven = "abandon ".repeat(11);
@@ -27,9 +28,10 @@ test("offers words for the one being typed", () => {
   expect(readPhrase("zoo able ").suggestions).toEqual([]);
 });
 
-test.each(["1 zoo 2 able\n3 ", "1. zoo\n2. able\n3. ", "1zoo2able3"])(
-  "takes the numbers out of %j",
+test.each(["1 zoo 2 able\n3 ", "1. zoo\n2. able\n3. ", "1zoo2able3", "(1) zoo, 2: able"])(
+  "takes the numbers out of %j, pasted or typed",
   (input) => {
-    expect(withoutNumbers(input)).toBe("zoo able ");
+    const typed = [...input].reduce((shown, letter) => withoutNumbers(shown + letter), "");
+    expect([withoutNumbers(input), typed].map(normalizePhrase)).toEqual(["zoo able", "zoo able"]);
   },
 );

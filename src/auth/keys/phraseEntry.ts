@@ -35,9 +35,9 @@ export function readPhrase(input: string): PhraseEntry {
   };
 }
 
-/** The app shows each word with its number, and so people write them down. */
+/** The app shows each word with its number, and so people write them down: "1 zoo", "1. zoo" or "1: zoo". */
 export function withoutNumbers(input: string): string {
-  return input.replace(/\s*\d+[.)]?\s*/g, " ").trimStart();
+  return input.replace(/\s*[^\p{L}\s]+\s*/gu, " ").trimStart();
 }
 
 /** The word being typed gives way to the chosen one. */
