@@ -132,6 +132,29 @@ test("whoever types when a call comes doesn't accept it with that, declines it, 
   await press(ben, "Back");
 });
 
+test("a call link stays in the list that was made while the service still told of the others", async () => {
+  const session = await ana.context().newCDPSession(ana);
+  const told = Promise.withResolvers<string>();
+  session.on("Fetch.requestPaused", ({ request, requestId }) => {
+    if (request.method === "GET") told.resolve(requestId);
+    else void session.send("Fetch.continueRequest", { requestId });
+  });
+  await session.send("Fetch.enable", {
+    patterns: [{ urlPattern: "*/v1/call-links", requestStage: "Response" }],
+  });
+  await ana.getByRole("tab", { name: "Settings" }).click();
+  await ana.getByRole("tab", { name: "Calls" }).click();
+  const requestId = await told.promise;
+  await ana.getByRole("button", { name: /^Create call link/ }).click();
+  await press(ana, "Create and share");
+  const link = ana.getByRole("button", { name: /^Call link/ });
+  await link.waitFor();
+  await session.send("Fetch.continueRequest", { requestId });
+  await ana.waitForTimeout(500);
+  expect(await link.count()).toBe(1);
+  await session.detach();
+});
+
 test("whoever taps a call link twice isn't in its call with that", async () => {
   const shared = ana.evaluate(
     () =>

@@ -24,6 +24,7 @@ export function CallLinksSection({ links, setLinks }: CallLinksSectionProps) {
   const [isCreating, setCreating] = useState(false);
   const [chosen, setChosen] = useState<MyCallLink | null>(null);
   useFocusEffect(
+    // biome-ignore lint/correctness/useExhaustiveDependencies: an answer from before a link was made or deleted would undo that
     useCallback(() => {
       let isOver = false;
       let timer: ReturnType<typeof setTimeout> | undefined;
@@ -39,7 +40,7 @@ export function CallLinksSection({ links, setLinks }: CallLinksSectionProps) {
         isOver = true;
         clearTimeout(timer);
       };
-    }, [setLinks]),
+    }, [setLinks, links.length]),
   );
 
   const created = (link: MyCallLink) => {
