@@ -1,5 +1,5 @@
 import { StyleSheet } from "react-native";
-import Animated, { FadeIn, FadeOut } from "react-native-reanimated";
+import Animated, { FadeIn } from "react-native-reanimated";
 import { t } from "../../foundation/i18n";
 import { Fonts } from "../../ui/theme";
 
@@ -17,7 +17,6 @@ export function StatusLine({ text }: { text: string }) {
     <Animated.Text
       key={isClock ? "clock" : text}
       entering={FadeIn.duration(180)}
-      exiting={FadeOut.duration(120)}
       style={[styles.text, ON_PICTURE, text === t("Call ended") && styles.over]}
     >
       {text}
