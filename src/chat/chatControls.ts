@@ -5,7 +5,7 @@ import type { ChatFacts } from "../chats/chatFacts";
 import type { Message } from "../db/messageQueries";
 import type { Mention } from "../model/content";
 import type { ReportTarget } from "../people/reportTarget";
-import type { OutgoingMessage } from "../sync/sending";
+import type { OutgoingMessage } from "../sync/outgoing/sending";
 
 /** The messages are drawn first. What else the screen sets going when it opens waits this long. */
 export const GLANCE_MS = 100;

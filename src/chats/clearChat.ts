@@ -5,7 +5,7 @@ import { messages } from "../db/schema/chats";
 import { api } from "../foundation/endpoints";
 import { useDraftStore } from "../sync/drafts";
 import { maybeEngine } from "../sync/engineInUse";
-import { clearedSeqOf, TELLS_OF_SHARED_PAST } from "../sync/expiry";
+import { clearedSeqOf, TELLS_OF_SHARED_PAST } from "../sync/incoming/expiry";
 import { keepChat } from "./organizeChat";
 
 /**

@@ -11,7 +11,7 @@ import type { ShareItemKeysRequest } from "../model/itemKeys";
 import type { MemberKeysView } from "../model/keys";
 import type { MomentView } from "../model/moments";
 import type { ServerFrame } from "../model/serverFrames";
-import { applyBlocks } from "../sync/applyUsers";
+import { applyBlocks } from "../sync/incoming/applyUsers";
 import { useE2eeStore } from "./e2eeStore";
 import { certifyDevice } from "./keyShares";
 import type { MomentContent } from "./momentContent";

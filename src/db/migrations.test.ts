@@ -2,7 +2,7 @@ import { is, sql } from "drizzle-orm";
 import { getTableConfig, SQLiteTable } from "drizzle-orm/sqlite-core";
 import { expect, test, vi } from "vitest";
 import { openConnection } from "../platform/database";
-import { chatsMissingPlanLists, isFirstPlanListHere } from "../sync/planLists";
+import { chatsMissingPlanLists, isFirstPlanListHere } from "../sync/plans/planLists";
 import { type AppDatabase, handleOver } from "./handle";
 import { MIGRATIONS, type MigrationSet, migrateNow } from "./migrations";
 import { openDatabase } from "./openDatabase";

@@ -7,7 +7,7 @@ import { notifications } from "../platform/notifications";
 import { useDraftStore } from "../sync/drafts";
 import type { SyncEngine } from "../sync/engine";
 import { maybeEngine } from "../sync/engineInUse";
-import { hasQueuedSend } from "../sync/enqueueSend";
+import { hasQueuedSend } from "../sync/outgoing/enqueueSend";
 import { SendError } from "../sync/send";
 import { ownSignIn } from "./accounts";
 import { MESSAGES_CHANNEL } from "./kinds";

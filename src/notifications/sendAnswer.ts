@@ -5,8 +5,8 @@ import { getMessage } from "../db/messageQueries";
 import { LIMITS } from "../model/limits";
 import { systemClock } from "../sync/clock";
 import type { SyncEngine } from "../sync/engine";
+import { Sending } from "../sync/outgoing/sending";
 import { send } from "../sync/send";
-import { Sending } from "../sync/sending";
 import { deliverAnswer } from "./deliverAnswer";
 import type { Answer } from "./responses";
 

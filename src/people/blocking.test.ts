@@ -2,7 +2,7 @@ import { expect, test, vi } from "vitest";
 import { db } from "../db/connection";
 import { listBlockedUsers } from "../db/peopleQueries";
 import { api } from "../foundation/endpoints";
-import { applyBlocks, applyUsers } from "../sync/applyUsers";
+import { applyBlocks, applyUsers } from "../sync/incoming/applyUsers";
 import { noteLostBlocks } from "../sync/lost/lostBlocks";
 import { snapshotFor } from "../sync/testing/records";
 import { useAskStore } from "../ui/ask";

@@ -6,7 +6,7 @@ import { errorMessage } from "../foundation/errorMessage";
 import { t } from "../foundation/i18n";
 import { inOrder } from "../foundation/inOrder";
 import { ourAnswer } from "../foundation/ourAnswer";
-import { applyBlocks } from "../sync/applyUsers";
+import { applyBlocks } from "../sync/incoming/applyUsers";
 import { forgetLostBlock, lostBlocks } from "../sync/lost/lostBlocks";
 import { confirm, tell } from "../ui/ask";
 import { toast } from "../ui/toast";

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { db } from "../db/connection";
 import { listUsers } from "../db/peopleQueries";
-import { applyUsers } from "../sync/applyUsers";
+import { applyUsers } from "../sync/incoming/applyUsers";
 import { snapshotFor } from "../sync/testing/records";
 import { isFoundBy } from "./names";
 

@@ -1,6 +1,6 @@
 import type { E2ee } from "../crypto/core";
 import type { MediaRef } from "../db/contentMedia";
-import { HeldChanges } from "./heldChanges";
+import { HeldChanges } from "./incoming/heldChanges";
 
 /** What the appliers know of the account whose database they write. Tests hold those of several phones at once. */
 export interface SyncAccount {

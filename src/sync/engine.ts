@@ -6,8 +6,6 @@ import type { SaveChecklistItemInput, SaveExpenseInput, SavePlanInput } from "..
 import type { ServerFrame } from "../model/serverFrames";
 import type { ConversationView } from "../model/views";
 import { createSyncAccount, type SyncAccount } from "./account";
-import { applyAnsweredView } from "./applyConversations";
-import { CatchUp } from "./catchUp";
 import { repeat } from "./clock";
 import type {
   EngineState,
@@ -16,17 +14,19 @@ import type {
   SyncDependencies,
   TransportState,
 } from "./dependencies";
-import { dispatch } from "./dispatch";
-import { clearOwn, LOCAL_EXPIRY_TICK_MS } from "./expiry";
-import { History } from "./history";
-import { MessageOps } from "./messageOps";
-import { Outbox } from "./outbox";
-import { PlanLists } from "./planLists";
-import { PlanOps } from "./planOps";
-import { type OutgoingMessage, Sending } from "./sending";
+import { applyAnsweredView } from "./incoming/applyConversations";
+import { CatchUp } from "./incoming/catchUp";
+import { dispatch } from "./incoming/dispatch";
+import { clearOwn, LOCAL_EXPIRY_TICK_MS } from "./incoming/expiry";
+import { History } from "./incoming/history";
+import { sweepExpired } from "./incoming/sweepExpired";
+import { MessageOps } from "./outgoing/messageOps";
+import { Outbox } from "./outgoing/outbox";
+import { type OutgoingMessage, Sending } from "./outgoing/sending";
+import { hasUploads, UploadQueue } from "./outgoing/uploads";
+import { PlanLists } from "./plans/planLists";
+import { PlanOps } from "./plans/planOps";
 import { ServerClock } from "./serverClock";
-import { sweepExpired } from "./sweepExpired";
-import { hasUploads, UploadQueue } from "./uploads";
 
 const ROOM_WAIT_MS = 10_000;
 

@@ -5,7 +5,7 @@ import { whyClosedIn } from "../db/whyClosed";
 import { msg } from "../foundation/i18n";
 import type { SyncEngine } from "./engine";
 import { getEngine } from "./engineInUse";
-import type { OutgoingMessage } from "./sending";
+import type { OutgoingMessage } from "./outgoing/sending";
 
 export type SendRefusal = "closed" | "code-changed";
 

@@ -6,7 +6,7 @@ import { ServerFrame } from "../model/serverFrames";
 import type { SocketEvents, Sockets } from "../platform/contracts";
 import { type Clock, repeat, type Timer } from "./clock";
 import type { Log, OkFrame, SyncTransport, TransportState } from "./dependencies";
-import { type FrameListener, FrameQueue } from "./frameQueue";
+import { type FrameListener, FrameQueue } from "./incoming/frameQueue";
 
 const PING_INTERVAL_MS = 30_000;
 const LONGEST_SILENCE_MS = 10_000;

@@ -7,7 +7,7 @@ import { t } from "../../foundation/i18n";
 import { previewText } from "../../model/contentRules";
 import { mentionsOf } from "../../model/mentions";
 import { pollClosesAt } from "../../model/pollRules";
-import { listEdits, type MessageVersion, messageVersions } from "../../sync/editHistory";
+import { listEdits, type MessageVersion, messageVersions } from "../../sync/incoming/editHistory";
 import { formatDayLabel, formatTime, isSameDay } from "../../ui/dates";
 import { BottomSheet, SheetScroll } from "../../ui/Sheet";
 import { ThemedText, TypeScale } from "../../ui/Text";

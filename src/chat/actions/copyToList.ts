@@ -2,8 +2,8 @@ import type { BroadcastList } from "../../broadcast/broadcastStore";
 import { chatsOfList, noteSent } from "../../broadcast/sendToList";
 import { t } from "../../foundation/i18n";
 import { previewText } from "../../model/contentRules";
+import type { OutgoingMessage } from "../../sync/outgoing/sending";
 import { send } from "../../sync/send";
-import type { OutgoingMessage } from "../../sync/sending";
 import { canTakeFiles, copiesFor, type Forwarded } from "./forwarding";
 
 /**

@@ -11,7 +11,7 @@ import type { Message } from "../../db/messageQueries";
 import { api } from "../../foundation/endpoints";
 import type { Attachment, OpaqueContent } from "../../model/content";
 import type { MessageKind } from "../../model/enumerations";
-import type { OutgoingMessage } from "../../sync/sending";
+import type { OutgoingMessage } from "../../sync/outgoing/sending";
 
 export type Forwarded = Pick<Message, "content"> & { kind: MessageKind };
 

@@ -7,7 +7,7 @@ import { PollContent } from "../../model/content";
 import { pollClosesAt } from "../../model/pollRules";
 import { notifications } from "../../platform/notifications";
 import { photoStickerOf } from "../../stickers/chatStickers";
-import { canStillEdit } from "../../sync/editHistory";
+import { canStillEdit } from "../../sync/incoming/editHistory";
 import { canStillReword } from "../../sync/polls";
 import { translationIn, useMessageExtras } from "../../voice/messageExtras";
 import { canTranscribe } from "../../voice/transcribeNote";

@@ -4,7 +4,7 @@ import { db } from "../../db/connection";
 import { errorMessage } from "../../foundation/errorMessage";
 import { excessOf, excessText } from "../../foundation/excess";
 import { msg, t } from "../../foundation/i18n";
-import { refreshScheduled, rescheduleMessage, scheduleText } from "../../sync/scheduled";
+import { refreshScheduled, rescheduleMessage, scheduleText } from "../../sync/outgoing/scheduled";
 import { sendErrorIn } from "../../sync/send";
 import { whenPhrase } from "../../ui/dates";
 import { BottomSheet, SheetScroll } from "../../ui/Sheet";

@@ -3,7 +3,7 @@ import { ActivityIndicator, ScrollView, StyleSheet, View } from "react-native";
 import { errorMessage } from "../../foundation/errorMessage";
 import { msg, t } from "../../foundation/i18n";
 import { stripFormatting } from "../../model/formatting";
-import { cancelScheduled, sendScheduledNow } from "../../sync/scheduled";
+import { cancelScheduled, sendScheduledNow } from "../../sync/outgoing/scheduled";
 import { ask } from "../../ui/ask";
 import { whenLabel } from "../../ui/dates";
 import { Icon, type IconName } from "../../ui/Icon";

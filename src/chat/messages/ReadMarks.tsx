@@ -8,7 +8,7 @@ import { newestSeq } from "../../db/messageQueries";
 import { setActiveConversation } from "../../notifications/activeConversation";
 import { appState } from "../../platform/appState";
 import { maybeEngine } from "../../sync/engineInUse";
-import { refreshScheduled } from "../../sync/scheduled";
+import { refreshScheduled } from "../../sync/outgoing/scheduled";
 import { useAreScreensHidden } from "../../ui/layers";
 import { useOnScreen } from "../../ui/useOnScreen";
 import { GLANCE_MS, useChatControls } from "../chatControls";

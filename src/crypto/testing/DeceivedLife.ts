@@ -3,7 +3,7 @@ import { listMessages } from "../../db/messageQueries";
 import { conversations, messages } from "../../db/schema/chats";
 import { uuidv7 } from "../../model/ids";
 import type { ConversationView } from "../../model/views";
-import { type ScheduledServices, ScheduledTexts } from "../../sync/scheduled";
+import { type ScheduledServices, ScheduledTexts } from "../../sync/outgoing/scheduled";
 import type { App } from "../../sync/testing/worlds/App";
 import type { Phone } from "../../sync/testing/worlds/Phone";
 import { SeededRandom } from "../../sync/testing/worlds/SeededRandom";

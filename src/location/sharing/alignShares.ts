@@ -13,8 +13,8 @@ import { apiUrl } from "../../foundation/serverAddress";
 import { LIMITS } from "../../model/limits";
 import type { StartLiveShareRequest } from "../../model/location";
 import type { LiveShareView } from "../../model/views";
-import { applyLiveShare, removeLiveShare } from "../../sync/applyLocations";
 import { maybeEngine } from "../../sync/engineInUse";
+import { applyLiveShare, removeLiveShare } from "../../sync/incoming/applyLocations";
 import { type OwnShare, sharesHere } from "../shareQueries";
 import {
   fetchKeyState,

@@ -10,9 +10,14 @@ import { liveKeys } from "../../db/schema/encryption";
 import { friendLocations } from "../../db/schema/places";
 import { uuidv7 } from "../../model/ids";
 import type { ServerFrame } from "../../model/serverFrames";
-import { applyLiveShare, applyLocation, hideLocation, removeLiveShare } from "../../sync/applyLocations";
 import type { SyncEngine } from "../../sync/engine";
 import { setEngineInUse } from "../../sync/engineInUse";
+import {
+  applyLiveShare,
+  applyLocation,
+  hideLocation,
+  removeLiveShare,
+} from "../../sync/incoming/applyLocations";
 import { attachSealedLocations } from "./sealedLocations";
 
 // Ben's phone, and what Ana sends.

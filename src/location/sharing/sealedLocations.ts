@@ -12,7 +12,7 @@ import { inOrder } from "../../foundation/inOrder";
 import type { ItemKeyShare, SealedItem } from "../../model/itemKeys";
 import type { ServerFrame } from "../../model/serverFrames";
 import type { LiveShareView } from "../../model/views";
-import { locationTimes } from "../../sync/applyLocations";
+import { locationTimes } from "../../sync/incoming/applyLocations";
 import type { FriendLocation } from "../shareQueries";
 import { alignShare, alignShares, clockAheadMs } from "./alignShares";
 import { noteEnd } from "./ownShares";

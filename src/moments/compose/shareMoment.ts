@@ -14,7 +14,7 @@ import { uploadFile } from "../../media-pipeline/transfer";
 import { uuidv7 } from "../../model/ids";
 import { LIMITS } from "../../model/limits";
 import type { CreateMomentRequest, MomentAudience, MomentBackground, MomentView } from "../../model/moments";
-import { applyMoment } from "../../sync/applyMoments";
+import { applyMoment } from "../../sync/incoming/applyMoments";
 import { endDoubt, letGo, noteDoubt, takeBack, takeBackDoubtful } from "./doubtfulMoments";
 
 type Photo = Pick<PickedMedia, "uri" | "mime" | "width" | "height">;

@@ -9,11 +9,11 @@ import { ftsIndex, searchableText } from "../../db/search";
 import { uuidv7 } from "../../model/ids";
 import type { MessageView } from "../../model/views";
 import type { SyncAccount } from "../account";
-import { isEditOf, messagesWithOwnEdit } from "../applyEdits";
-import { canStillEdit, keepVersion, sameContent } from "../editHistory";
 import { enqueueOp } from "../enqueueOp";
-import { isReadable } from "../mergeMessage";
-import { writtenAt } from "../outboxChecks";
+import { isEditOf, messagesWithOwnEdit } from "../incoming/applyEdits";
+import { canStillEdit, keepVersion, sameContent } from "../incoming/editHistory";
+import { isReadable } from "../incoming/mergeMessage";
+import { writtenAt } from "../outgoing/outboxChecks";
 import { msOrNull } from "../times";
 
 type Message = typeof messages.$inferSelect;

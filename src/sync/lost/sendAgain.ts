@@ -4,9 +4,9 @@ import { messages, reactions } from "../../db/schema/chats";
 import { sealedReactions } from "../../db/schema/encryption";
 import { outbox } from "../../db/schema/queues";
 import type { SyncAccount } from "../account";
-import { isEditOf } from "../applyEdits";
-import { enqueueSend } from "../enqueueSend";
-import { needsNoFiles, withoutPicture } from "../placeholders";
+import { isEditOf } from "../incoming/applyEdits";
+import { needsNoFiles, withoutPicture } from "../incoming/placeholders";
+import { enqueueSend } from "../outgoing/enqueueSend";
 
 /**
  * Of these messages, which the service has lost, the person's own: who was away never got them. One that has come to

@@ -4,10 +4,10 @@ import type { AppDatabase, Transaction } from "../../db/handle";
 import { conversations, messages } from "../../db/schema/chats";
 import type { ConversationView } from "../../model/views";
 import type { SyncAccount } from "../account";
-import { lowerMarks } from "../applyConversations";
-import { writeNotice } from "../notices";
-import { missPlanList } from "../planLists";
-import { knownPlans } from "./lostPlans";
+import { lowerMarks } from "../incoming/applyConversations";
+import { writeNotice } from "../incoming/notices";
+import { knownPlans } from "../plans/lostPlans";
+import { missPlanList } from "../plans/planLists";
 import { missBefore, noteMissed } from "./missedHistory";
 import { sendAgain } from "./sendAgain";
 

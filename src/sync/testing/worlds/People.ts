@@ -2,7 +2,7 @@ import { getConversation } from "../../../db/conversationQueries";
 import { isDiskFull } from "../../../db/DatabaseError";
 import { getMessage, listMessages, listPins, type MessageEntry } from "../../../db/messageQueries";
 import { uuidv7 } from "../../../model/ids";
-import type { OutgoingMessage } from "../../sending";
+import type { OutgoingMessage } from "../../outgoing/sending";
 import type { App } from "./App";
 import { CHAT_OPERATIONS, type ChatOperation, chatRequest } from "./chatRequests";
 import type { Phone } from "./Phone";

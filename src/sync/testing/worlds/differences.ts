@@ -1,6 +1,6 @@
 import { hasNewerReaders } from "../../../crypto/keyRights";
 import { getMessage, listMessages } from "../../../db/messageQueries";
-import { writtenAt } from "../../outboxChecks";
+import { writtenAt } from "../../outgoing/outboxChecks";
 import type { Deed, People } from "./People";
 import type { Phone } from "./Phone";
 import {

@@ -3,7 +3,7 @@ import { getConversation } from "../../../db/conversationQueries";
 import { conversations, messages } from "../../../db/schema/chats";
 import { outbox, pendingUploads } from "../../../db/schema/queues";
 import { missedHistory } from "../../lost/missedHistory";
-import { NEVER_RETRY_AT } from "../../uploads";
+import { NEVER_RETRY_AT } from "../../outgoing/uploads";
 import type { App } from "./App";
 import { LONGEST_STALL_MS } from "./Fate";
 import type { Phone } from "./Phone";

@@ -11,7 +11,7 @@ import { sealedReactions } from "../../../db/schema/encryption";
 import type { HistoryPage } from "../../../foundation/endpoints";
 import type { OpaqueContent } from "../../../model/content";
 import type { ConversationView, MemberView, MessageView } from "../../../model/views";
-import { writtenAt } from "../../outboxChecks";
+import { writtenAt } from "../../outgoing/outboxChecks";
 import type { Phone } from "./Phone";
 import type { World } from "./World";
 
