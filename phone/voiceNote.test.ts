@@ -99,6 +99,7 @@ test("the screen stays on while somebody speaks, also in the app's next window",
   expect(phone.isKeptAwake).toBe(false);
   const finger = await layFingerOn(MICROPHONE);
   await expect.poll(() => phone.isKeptAwake).toBe(true);
+  await ana.see(RECORDED_A_WHILE); // a tap would go on recording
   finger("topTouchEnd", 0);
   await expect.poll(() => phone.isKeptAwake).toBe(false);
   phone.pressBack();
