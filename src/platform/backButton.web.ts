@@ -25,7 +25,7 @@ const holders: Holder[] = [];
 
 /** In browsers their Back button, and the Escape key, lead out of what is under way. */
 export const backButton: BackButton = {
-  hold: (onPress) => (onPress ? holdBack({ goBack: onPress, hearsEscape: true }) : () => {}),
+  hold: (onPress = () => {}) => holdBack({ goBack: onPress, hearsEscape: true }),
 };
 
 export function holdBack(holder: Holder): () => void {

@@ -228,7 +228,7 @@ export interface AppUpdates {
   reload(): Promise<void>;
 }
 
-/** The phone's own; a page's way back belongs to the browser. */
+/** The phone's own, or the browser's. */
 export interface BackButton {
   /** It does only this, or nothing, until the function that this answers is called. */
   hold(onPress?: () => void): () => void;

@@ -4,12 +4,12 @@ import { StyleSheet, View } from "react-native";
 import { useDbQuery } from "../../db/liveQuery";
 import { t } from "../../foundation/i18n";
 import { isViewOnce } from "../../media-pipeline/viewOnce";
-import { backButton } from "../../platform/backButton";
 import { FittingText } from "../../platform/FittingText";
 import type { IconName } from "../../ui/Icon";
 import { IconButton } from "../../ui/IconButton";
 import { TypeScale } from "../../ui/Text";
 import { useTheme } from "../../ui/theme";
+import { useBack } from "../../ui/useBack";
 import {
   chosenMessages,
   copySelection,
@@ -34,7 +34,7 @@ export function SelectionHeader() {
   useEffect(() => {
     if (length === 0) panels.setState({ selection: null });
   }, [length, panels]);
-  useEffect(() => backButton.hold(() => panels.setState({ selection: null })), [panels]);
+  useBack(() => panels.setState({ selection: null }));
 
   const options = useMemo(
     () => ({
