@@ -111,7 +111,8 @@ export function useComposer() {
     setText: (typed: string) => setWords({ text: typed, background }),
     setBackground: (chosen: MomentBackground) => setWords({ text, background: chosen }),
     ...{ audience, setAudience, plan, closeCount, isListKnown, canShare, share, progress },
-    goBack: () => (stage === "pick" ? leave() : setStage("pick")),
+    // From the first stage, no way leads to the photo again: whoever worked on it is asked here.
+    goBack: () => (stage === "pick" || isWorkedOn ? leave() : setStage("pick")),
   };
 }
 
