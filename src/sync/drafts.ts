@@ -1,4 +1,4 @@
-import { eq, like } from "drizzle-orm";
+import { eq, like, or } from "drizzle-orm";
 import { create } from "zustand";
 import { DRAFT_KEY_PREFIX } from "../db/conversationQueries";
 import type { AppDatabase } from "../db/handle";
@@ -23,6 +23,7 @@ interface DraftStore {
   byConversation: Record<string, Draft>;
   /** Called at every keystroke, written when the person pauses. */
   set(conversationId: string, draft: Draft): void;
+  /** Also what has been filled in for that chat. */
   clear(conversationId: string): void;
   /** What somebody has filled in elsewhere. One that corrects what `first` says is over once that has changed. */
   keptForm<Form>(name: string, first: Form, corrects: boolean): Form;
@@ -68,7 +69,12 @@ export function createDraftStore(clock: Clock) {
     },
     clear(conversationId) {
       setState((state) => withDraft(state, conversationId, undefined));
-      write(DRAFT_KEY_PREFIX + conversationId, undefined);
+      flush();
+      const isOfChat = or(
+        eq(kv.key, DRAFT_KEY_PREFIX + conversationId),
+        like(kv.key, `${FORM_KEY_PREFIX}% ${conversationId}`),
+      );
+      attached?.delete(kv).where(isOfChat).run();
     },
     keptForm<Form>(name: string, first: Form, corrects: boolean) {
       const kept = stored(FORM_KEY_PREFIX + name);
@@ -84,9 +90,7 @@ export function createDraftStore(clock: Clock) {
       attached = db;
       setState({ byConversation: loadDrafts(db) });
     },
-    flush() {
-      for (const [key, { value }] of waiting) write(key, value);
-    },
+    flush,
     reset() {
       for (const { timer } of waiting.values()) clock.clearTimeout(timer);
       waiting.clear();
@@ -94,6 +98,10 @@ export function createDraftStore(clock: Clock) {
       setState({ byConversation: {} });
     },
   }));
+
+  function flush() {
+    for (const [key, { value }] of waiting) write(key, value);
+  }
 
   function stored(key: string): unknown {
     const next = waiting.get(key);

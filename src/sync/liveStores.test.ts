@@ -56,6 +56,12 @@ test("a form opens as it was left, unless somebody has changed meanwhile what it
   expect(opened().keptForm("poll", inNewerVersion, false)).toEqual({ question: "Where?", isQuiz: false });
   expect(opened().keptForm("welcome", "Hi", true)).toBe("Hi all");
   expect(opened().keptForm("welcome", "Hello", true)).toBe("Hello");
+
+  // With the chat, as its draft does.
+  before.keepForm("poll trip", { form: "Where?", first: "" });
+  before.clear("trip");
+  before.flush();
+  expect(opened().keptForm("poll trip", "", false)).toBe("");
 });
 
 test("damaged drafts are left out", () => {
