@@ -52,8 +52,8 @@ test("a group's details offer everybody what they may do, until its owner leaves
 
   await cleo.getByLabel("Group name").fill("Sunday hike");
   await press(cleo, "Save");
-  await cleo.goBack();
   await ana.getByRole("heading", { name: "Sunday hike" }).waitFor();
+  await cleo.goBack();
   await press(cleo, "Sunday hike, details");
 
   await choose(ana, "Cleo, admin", "Remove admin");

@@ -1,6 +1,6 @@
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { goBack, press, row, startGroup } from "./testing/pages";
+import { goBack, press, row, say, startGroup } from "./testing/pages";
 import { signIn } from "./testing/signIn";
 import { startApp } from "./testing/startApp";
 
@@ -46,7 +46,6 @@ test.each<[string, (string | RegExp)[], string, string]>([
   ["a meetup", [...TRIP, "Attach", "Meetup"], "Place", "Luna"],
   ["an expense", [...PLAN, "Add expense"], "Amount in USD", "12"],
   ["a welcome", [...TRIP, "Trip, details", /^Welcome message/], "Welcome message", "Hi"],
-  ["a group's new name", [...TRIP, "Trip, details"], "Group name", "Trip 2"],
   ["a group to come", ["New chat", /^New group/], "Group name", "Crew"],
   ["a broadcast list", ["New chat", /^Broadcast lists/, "New broadcast list"], "List name", "Family"],
   ["a status", ["Settings", "Set a status"], "Status text", "Away"],
@@ -69,6 +68,54 @@ test("the browser's Back closes the question or the sheet in front, and nothing 
     await page.getByRole("dialog").waitFor({ state: "detached" });
   }
   await page.getByRole("button", { name: "Leave group" }).waitFor();
+});
+
+test("Back leaves the page in front, whatever is selected in the chat below it", async () => {
+  await open(TRIP);
+  await say(page, "Hello");
+  await press(page, "Trip, details");
+  await field("Group name").waitFor();
+  await page.goBack();
+  await page.getByLabel("Message options: Hello").click({ button: "right" });
+  await press(page, "Select");
+  await page.goForward();
+  await page.getByText("Group name").click(); // browsers let a page hold their button only after a tap
+  goBack(page);
+  await page.getByLabel("Group name").waitFor({ state: "hidden" });
+  await page.getByText("1 selected").waitFor();
+});
+
+test("who goes back from a moment's photo with a caption is asked while both are in sight", async () => {
+  await open(["Share a Moment"]);
+  const choosing = page.waitForEvent("filechooser");
+  await press(page, "Library");
+  const buffer = await page.screenshot();
+  await (await choosing).setFiles([{ name: "lake.png", mimeType: "image/png", buffer }]);
+  await field("Add a caption…").fill("The lake at seven");
+  await press(page, "Close");
+  await press(page, "Cancel");
+  expect(await field("Add a caption…").inputValue()).toBe("The lake at seven");
+});
+
+test("a group gets no half-typed name, neither by another window nor by leaving", async () => {
+  await open([...TRIP, "Trip, details"]);
+  await field("Group name").fill("Trip to Li");
+  const browser = await page.context().newCDPSession(page);
+  await browser.send("Emulation.setFocusEmulationEnabled", { enabled: false });
+  const other = await page.context().newPage();
+  await expect.poll(() => page.evaluate(() => document.hasFocus())).toBe(false);
+  await page.waitForTimeout(1000); // longer than it waits for a tap
+  await other.close();
+  await browser.detach();
+  await press(page, "Back");
+  await press(page, "Leave");
+  await row(page, "Trip").waitFor({ state: "hidden" });
+  await press(page, "Trip, details");
+  expect(await field("Group name").inputValue()).toBe("Trip");
+
+  await field("Group name").fill("Trip 2");
+  await page.getByText("Disappearing messages").click();
+  await page.getByRole("heading", { name: "Trip 2" }).waitFor();
 });
 
 test.each<[string, (string | RegExp)[], string, string]>([

@@ -8,7 +8,6 @@ export function GroupNameField() {
   const { chat, canEditGroup, save } = useInfoPage();
   return (
     <NameField
-      id={chat.id}
       label={t("Group name")}
       icon="people-outline"
       stored={chat.name ?? ""}

@@ -11,7 +11,6 @@ export function DisplayNameField() {
   const stored = useAuthStore(({ me }) => me?.displayName ?? "");
   return (
     <NameField
-      id="me"
       label={t("Display name")}
       icon="person-outline"
       stored={stored}

@@ -1,52 +1,53 @@
 import { useEffect, useEffectEvent, useState } from "react";
 import { StyleSheet, View } from "react-native";
 import { t } from "../foundation/i18n";
+import { appState } from "../platform/appState";
 import { IconButton } from "./IconButton";
+import { useAreScreensHidden } from "./layers";
 import { ThemedText } from "./Text";
 import { TextField, type TextFieldProps } from "./TextField";
 import { Spacing, useTheme } from "./theme";
 import { useAttempt } from "./useAttempt";
-import { useInFront } from "./useInFront";
-import { useKeptForm } from "./useKeptForm";
+import { isAskedToLeave, useUnfinished } from "./useUnfinished";
 
 interface NameFieldProps
   extends Pick<TextFieldProps, "label" | "icon" | "maxLength" | "autoComplete" | "editable"> {
-  /** Whose name it is. */
-  id: string;
   stored: string;
   /** Answers whether it was saved. */
   save: (name: string) => Promise<boolean>;
 }
 
-/** A tap on the way off the page takes the focus first, and is over by then. */
+/** A tap on the way off the page takes the focus first. The question has come up by then. */
 const TAP_MS = 500;
 
 /**
- * A name that others read. Whoever turns to something else on the page has finished it, and it is saved; whoever leaves
- * the page finds it there again as it was typed.
+ * A name that others read. Whoever turns to something else has finished it, and it is saved; whoever leaves the page
+ * with the field still in use is asked.
  */
-export function NameField({ id, stored, save, ...field }: NameFieldProps) {
+export function NameField({ stored, save, ...field }: NameFieldProps) {
   const theme = useTheme();
   // Null while nothing is typed: the field then follows the stored name, which may change elsewhere.
-  const [typed, setTyped] = useKeptForm<string | null>("name", id, null);
+  const [typed, setTyped] = useState<string | null>(null);
   const name = typed?.trim();
   const isNew = Boolean(name) && name !== stored;
   const { running, attempt } = useAttempt<"save">();
-  const isInFront = useInFront();
+  useUnfinished(isNew && !running, { question: t("Leave without saving?") });
 
   const finish = () =>
     attempt("save", async () => {
       // What is typed meanwhile stays.
       if (!name || !isNew || (await save(name))) setTyped((now) => (now === typed ? null : now));
     });
+  const isHidden = useAreScreensHidden();
   const [hasLeft, setLeft] = useState(false);
-  const finishHere = useEffectEvent(() => {
+  const finishLeft = useEffectEvent(() => {
     setLeft(false);
-    if (isInFront()) void finish();
+    // Other windows take the focus, too, and so do calls that ring and the question.
+    if (appState.isLooking() && !isHidden && !isAskedToLeave()) void finish();
   });
   useEffect(() => {
     if (!hasLeft) return;
-    const timer = setTimeout(() => finishHere(), TAP_MS);
+    const timer = setTimeout(() => finishLeft(), TAP_MS);
     return () => clearTimeout(timer);
   }, [hasLeft]);
 

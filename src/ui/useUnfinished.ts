@@ -53,3 +53,7 @@ export function askToLeave(question: string): Promise<boolean> {
   });
   return asked;
 }
+
+export function isAskedToLeave(): boolean {
+  return asked !== null;
+}
