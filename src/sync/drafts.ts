@@ -1,9 +1,8 @@
-import { eq, like, or } from "drizzle-orm";
 import { create } from "zustand";
 import { DRAFT_KEY_PREFIX } from "../db/conversationQueries";
 import type { AppDatabase } from "../db/handle";
 import { isSame } from "../db/keepEqual";
-import { kv } from "../db/schema/queues";
+import { forgetNotes, note, noted, notesUnder } from "../db/notes";
 import type { Mention } from "../model/content";
 import { isJsonObject } from "../model/json";
 import { mentionsOf } from "../model/mentions";
@@ -70,11 +69,13 @@ export function createDraftStore(clock: Clock) {
     clear(conversationId) {
       setState((state) => withDraft(state, conversationId, undefined));
       flush();
-      const isOfChat = or(
-        eq(kv.key, DRAFT_KEY_PREFIX + conversationId),
-        like(kv.key, `${FORM_KEY_PREFIX}% ${conversationId}`),
+      if (!attached) return;
+      const forms = [...notesUnder(attached, FORM_KEY_PREFIX).keys()];
+      const ofChat = forms.filter((name) => name.endsWith(` ${conversationId}`));
+      forgetNotes(
+        attached,
+        ...[DRAFT_KEY_PREFIX + conversationId, ...ofChat.map((name) => FORM_KEY_PREFIX + name)],
       );
-      attached?.delete(kv).where(isOfChat).run();
     },
     keptForm<Form>(name: string, first: Form, corrects: boolean) {
       const kept = stored(FORM_KEY_PREFIX + name);
@@ -106,8 +107,8 @@ export function createDraftStore(clock: Clock) {
   function stored(key: string): unknown {
     const next = waiting.get(key);
     if (next) return next.value;
-    const row = attached?.select().from(kv).where(eq(kv.key, key)).get();
-    return row && parse(row.value);
+    const kept = attached && noted(attached, key);
+    return kept ? parse(kept) : undefined;
   }
 
   function writeLater(key: string, value: unknown) {
@@ -118,25 +119,15 @@ export function createDraftStore(clock: Clock) {
   function write(key: string, given: unknown) {
     clock.clearTimeout(waiting.get(key)?.timer);
     waiting.delete(key);
-    if (given === undefined) {
-      attached?.delete(kv).where(eq(kv.key, key)).run();
-      return;
-    }
-    const value = JSON.stringify(given);
-    attached?.insert(kv).values({ key, value }).onConflictDoUpdate({ target: kv.key, set: { value } }).run();
+    if (!attached) return;
+    if (given === undefined) forgetNotes(attached, key);
+    else note(attached, key, JSON.stringify(given));
   }
 }
 
 /** By chat. */
 export function loadDrafts(db: AppDatabase): Record<string, Draft> {
-  const rows = db
-    .select()
-    .from(kv)
-    .where(like(kv.key, `${DRAFT_KEY_PREFIX}%`))
-    .all();
-  const drafts = rows.map(
-    ({ key, value }) => [key.slice(DRAFT_KEY_PREFIX.length), parseDraft(value)] as const,
-  );
+  const drafts = [...notesUnder(db, DRAFT_KEY_PREFIX)].map(([id, value]) => [id, parseDraft(value)] as const);
   return Object.fromEntries(drafts.filter((entry): entry is [string, Draft] => entry[1] !== null));
 }
 
