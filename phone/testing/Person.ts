@@ -36,11 +36,11 @@ export class Person {
     return this.touch(name, 0);
   }
 
-  /** The second time another button lies there. */
-  async tapTwice(name: Name, other: Name) {
-    const first = await this.reach(name, isButton);
+  /** The second time something else lies there. */
+  async tapTwice(name: Name, other: Name, fits = isButton) {
+    const first = await this.reach(name, fits);
     await this.touchAt(first, first, 0);
-    await this.touchAt(await this.see(other, isButton), first, 0);
+    await this.touchAt(await this.see(other, fits), first, 0);
   }
 
   hold(name: Name) {

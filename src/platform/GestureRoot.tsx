@@ -1,12 +1,11 @@
 import type { ReactNode } from "react";
-import type { GestureResponderEvent, HostInstance } from "react-native";
+import type { GestureResponderEvent, HostInstance, ViewProps } from "react-native";
 import { GestureHandlerRootView } from "react-native-gesture-handler";
 import { createTapRule } from "./tapRule";
 
-/** Touches name the innermost view, as a button's icon, or the button itself beside it. */
 const countsTap = createTapRule<HostInstance>(({ on }, next) => on.contains(next.on) || next.on.contains(on));
 
-/** Every touch begins here, also those in windows above the app's. What is taken here reaches nothing else. */
+/** Every press begins here, also those in windows above the app's. What is taken here presses nothing else. */
 export function GestureRoot({ children }: { children: ReactNode }) {
   return (
     <GestureHandlerRootView onStartShouldSetResponderCapture={(event) => !isMeant(event)}>
@@ -16,5 +15,21 @@ export function GestureRoot({ children }: { children: ReactNode }) {
 }
 
 function isMeant({ target, nativeEvent: { pageX, pageY } }: GestureResponderEvent): boolean {
-  return countsTap({ x: pageX, y: pageY, at: performance.now(), on: target as HostInstance });
+  const hit = target as HostInstance;
+  return countsTap({ x: pageX, y: pageY, at: performance.now(), on: pressedBy(hit) ?? hit });
+}
+
+/** Touches name the innermost view, and a button's icon, its label and what is drawn there next are different ones. */
+function pressedBy(touched: HostInstance): HostInstance | null {
+  const isPressed = propsOf(touched)?.onStartShouldSetResponder;
+  const parent = touched.parentElement as HostInstance | null;
+  return isPressed ? touched : parent && pressedBy(parent);
+}
+
+/** React Native finds who answers a touch by them, and tells nobody. */
+function propsOf(view: HostInstance): ViewProps | undefined {
+  const { __internalInstanceHandle: inner } = view as HostInstance & {
+    __internalInstanceHandle?: { stateNode?: { canonical?: { currentProps?: ViewProps } } };
+  };
+  return inner?.stateNode?.canonical?.currentProps;
 }
