@@ -27,7 +27,7 @@ export function HoldButton({
     if (!(button instanceof HTMLElement)) return;
     const following = new AbortController();
     const follow = (down: PointerEvent) => {
-      if (!down.isPrimary || down.button !== 0 || down.defaultPrevented) return;
+      if (!down.isPrimary || down.button !== 0) return;
       const { pointerId, clientX, clientY, timeStamp } = down;
       const held = new AbortController();
       const signal = AbortSignal.any([held.signal, following.signal]);

@@ -21,7 +21,9 @@ export function ignoreStrayClicks() {
     "pointerdown",
     (event) => {
       down = isMeant(event) ? tapOf(event) : null;
-      if (!down) event.preventDefault(); // a field would lose the focus, and a phone its keyboard
+      if (down) return;
+      event.stopPropagation(); // some buttons are held, and wait for no click
+      event.preventDefault(); // a field would lose the focus, and a phone its keyboard
     },
     true,
   );
