@@ -1,7 +1,7 @@
 /** Sooner, nobody sees that something else has come under the finger. */
-const NOTICE_MS = 500;
+export const NOTICE_MS = 500;
 /** In points: fingers that tap twice don't hit the very same one. */
-const SAME_PLACE = 24;
+export const SAME_PLACE = 24;
 
 export interface Tap<Thing> {
   x: number;

@@ -1,8 +1,6 @@
 import { useEffect, useState } from "react";
 import { StyleSheet, View } from "react-native";
-
-/** Sooner, nobody sees that something else has come under the finger. */
-const NOTICE_MS = 500;
+import { NOTICE_MS } from "../platform/tapRule";
 
 interface TapPauseProps {
   /** What stands where, if it can move. */

@@ -1,5 +1,4 @@
-/** The second tap of a double one comes within this time. */
-const DOUBLE_TAP_MS = 500;
+import { NOTICE_MS } from "../platform/tapRule";
 
 let last = { answer: "", at: 0 };
 
@@ -7,5 +6,5 @@ let last = { answer: "", at: 0 };
 export function isTappedAgain(answer: string): boolean {
   const before = last;
   last = { answer, at: Date.now() };
-  return before.answer === answer && last.at - before.at < DOUBLE_TAP_MS;
+  return before.answer === answer && last.at - before.at < NOTICE_MS;
 }

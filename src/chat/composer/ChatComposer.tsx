@@ -10,6 +10,7 @@ import { stagePreviewImage } from "../../media-pipeline/previewImage";
 import { releaseStaged } from "../../media-pipeline/staging";
 import { uuidv7 } from "../../model/ids";
 import { EVERYONE } from "../../model/mentions";
+import { NOTICE_MS } from "../../platform/tapRule";
 import { changeDraft, type Draft, useDraftStore } from "../../sync/drafts";
 import { maybeEngine } from "../../sync/engineInUse";
 import { type ChatControls, useChatControls, useChatFacts, usePanel } from "../chatControls";
@@ -21,9 +22,6 @@ import { PreviewMaker } from "./PreviewMaker";
 import { useHasEditedGone, useReplyTarget } from "./replyTarget";
 import { saveEdit, sendText } from "./sendText";
 import { Writing, type WrittenText } from "./Writing";
-
-/** The second tap of a double one comes within this time. */
-const DOUBLE_TAP_MS = 500;
 
 /** The composer of the open chat: its drafts, and the roads on which its texts leave. */
 export function ChatComposer() {
@@ -53,9 +51,9 @@ export function ChatComposer() {
     if (hasEditedGone) panels.setState({ editing: null });
   }, [hasEditedGone, panels]);
 
-  // The end of an edit puts the draft's buttons under the finger: a second tap must neither send nor drop anything.
+  // The same button sends the draft once the edit has ended, and so does the Enter key: twice must not mean both.
   const editEndedAt = useRef(0);
-  const isSecondTap = () => Date.now() - editEndedAt.current < DOUBLE_TAP_MS;
+  const isSecondTap = () => Date.now() - editEndedAt.current < NOTICE_MS;
   const endEdit = () => {
     editEndedAt.current = Date.now();
     panels.setState({ editing: null });
@@ -111,7 +109,7 @@ export function ChatComposer() {
           text: briefText(replyTarget),
         }
       }
-      onCancelReply={() => isSecondTap() || controls.setReplyTarget(null)}
+      onCancelReply={() => controls.setReplyTarget(null)}
       mentionCandidates={people}
       linkPreviews={linkPreviews}
       expireSeconds={facts.conversation?.expireSeconds ?? null}
