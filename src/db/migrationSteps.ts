@@ -666,9 +666,14 @@ ALTER TABLE sender_key_shares ADD confirmed integer DEFAULT true NOT NULL`,
     when: 1798934400000,
     tag: "0032_plan_lists",
     // Nothing told so far whether the first list of a chat's plans had come. Where something was paid, it most likely has:
-    // balances stay readable until a connection brings the next one.
+    // balances stay readable until a connection brings the next one. The last message tells what that lacks because it was
+    // deleted, and must not be paid anew, from what a restored service has lost.
     sql: `INSERT OR IGNORE INTO kv (key, value)
-SELECT 'outdatedPlans:' || plans.conversation_id, coalesce(max(plan_expenses.created_at), 'null')
+SELECT 'outdatedPlans:' || plans.conversation_id, iif(max(plan_expenses.created_at) IS NULL, 'null', json_object(
+  'newestEntryAt', max(plan_expenses.created_at), 'message', json((
+    SELECT json_object('id', id, 'seq', seq, 'at', server_ts) FROM messages
+    WHERE conversation_id = plans.conversation_id AND seq <= cursor_seq AND server_ts IS NOT NULL AND kind <> 'system'
+    ORDER BY seq DESC LIMIT 1))))
 FROM plans JOIN conversations ON conversations.id = plans.conversation_id
 LEFT JOIN plan_expenses ON plan_id = plans.id WHERE NOT "left" GROUP BY plans.conversation_id`,
   },

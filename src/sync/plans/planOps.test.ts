@@ -1,6 +1,7 @@
 import { eq, sql } from "drizzle-orm";
 import { expect, test } from "vitest";
 import { derivedId } from "../../crypto/derivedId";
+import { MIGRATION_STEPS } from "../../db/migrationSteps";
 import { planExpenses, planItems, plans } from "../../db/schema/places";
 import { kv, outbox } from "../../db/schema/queues";
 import { ApiError } from "../../foundation/api";
@@ -8,7 +9,7 @@ import { TransportError } from "../../foundation/transportError";
 import type { ConversationEvent } from "../../model/events";
 import { uuidv7 } from "../../model/ids";
 import type { ChecklistItemView, ExpenseView, PlansResponse, PlanView } from "../../model/plans";
-import { conversationView, memberView, snapshotFor } from "../testing/records";
+import { conversationView, memberView, messageView, snapshotFor } from "../testing/records";
 import { settled, TestClock } from "../testing/TestClock";
 import { CHAT, ME, type TestEngineOptions, testEngine } from "../testing/testEngine";
 import { isFirstPlanListHere } from "./planLists";
@@ -705,6 +706,25 @@ test("what others deleted unseen stays so, though the list that shows it comes o
     transport.become("closed");
     isReachable = true;
   }
+  expect(transport.requests).toEqual([]);
+});
+
+test("what others deleted unseen stays so, also right after an update", async () => {
+  const plans = [{ ...PLAN, ...made }];
+  const last = messageView({ conversationId: CHAT, seq: 4, createdAt: LATER });
+  const { db, clock, transport, say, tell } = sharedPlan({
+    fetchPlans: async () => ({ ...NOTHING, plans }),
+    fetchHistory: async () => ({ messages: [last], reactions: [], hasMore: false }),
+  });
+  say.expense({ createdBy: ME });
+  tell({ type: "message.new", message: last });
+  await settled();
+  db.run(sql.raw(MIGRATION_STEPS.find(({ tag }) => tag === "0032_plan_lists")!.sql));
+  transport.become("open");
+  transport.receive({ type: "events", conversationId: CHAT, events: [], hasMore: false, resync: true });
+  transport.receive({ type: "sync.done" });
+  await clock.advance(1000);
+  expect(db.select().from(planExpenses).all()).toEqual([]);
   expect(transport.requests).toEqual([]);
 });
 
