@@ -90,10 +90,11 @@ export async function tellOfStop(db: AppDatabase, conversationId: string) {
 export async function repeatStops(db: AppDatabase, token: string) {
   const isOwed = and(eq(ownShares.until, STOPPED), eq(ownShares.isSettled, false));
   const owed = db.select().from(ownShares).where(isOwed).all();
-  const repeat = async ({ conversationId, key }: OwnShare) => {
-    if (!key || (await fetchKeyState(conversationId, token)).keyId !== key.keyId) return;
-    await api.conversations.stopLiveLocation(conversationId, { token, server: apiUrl() });
-  };
+  const repeat = ({ conversationId, key }: OwnShare) =>
+    inChatsTurn(conversationId, async () => {
+      if (!key || (await fetchKeyState(conversationId, token)).keyId !== key.keyId) return;
+      await api.conversations.stopLiveLocation(conversationId, { token, server: apiUrl() });
+    });
   await Promise.allSettled(owed.map(repeat)); // what fails is said by the next one, or when the app opens
 }
 

@@ -21,10 +21,10 @@ import { applySnapshot } from "../../sync/incoming/applySnapshot";
 import { applyBlocks } from "../../sync/incoming/applyUsers";
 import { SeededRandom } from "../../sync/testing/worlds/SeededRandom";
 import { myLiveShares } from "../shareQueries";
-import { alignShares, chatsOutOfLine, resetLiveKeyRefreshes } from "./alignShares";
+import { alignShares, chatsOutOfLine, repeatStops, resetLiveKeyRefreshes } from "./alignShares";
 import { defineLocationTask, startBackgroundUpdates } from "./backgroundTask";
 import { startSharingIn, stopAllSharing, stopSharingIn } from "./liveSharing";
-import { inChatsTurn, refreshShareWindow } from "./ownShares";
+import { inChatsTurn, refreshShareWindow, STOPPED } from "./ownShares";
 import { attachSealedLocations } from "./sealedLocations";
 import { clearShareWindow } from "./shareWindow";
 import { publishKeys } from "./testing/publishKeys";
@@ -396,6 +396,16 @@ test("a Stop that the service has heard ends nothing that another device has beg
   await shareFromLaptop();
   expect(await changing).toBe("stopped");
   await inChatsTurn(chat, async () => {}); // behind what is left to tell the service
+  expect(seenByBen().isShared).toBe(true);
+});
+
+test("what begins while a push repeats a Stop from before goes on", async () => {
+  await startSharingIn(chat, 15);
+  db.update(ownShares).set({ until: STOPPED, isSettled: false }).run(); // and the app was closed
+  service.controls!.rule({ match: UNHEARD_STOP.match, delayMs: 200 });
+  const repeating = repeatStops(db, signIn.token);
+  await startSharingIn(chat, 15);
+  await repeating;
   expect(seenByBen().isShared).toBe(true);
 });
 
