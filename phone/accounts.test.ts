@@ -1,17 +1,9 @@
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { expect, test } from "vitest";
 import { Person } from "./testing/Person";
 import { register } from "./testing/register";
-import { startPhones } from "./testing/startPhones";
+import { startWith } from "./testing/startPhones";
 
-let phones: Awaited<ReturnType<typeof startPhones>>;
-let ana: Person;
-let ben: Person;
-
-beforeAll(async () => {
-  phones = await startPhones();
-  [ana, ben] = await phones.newcomers("Ana", "Ben");
-});
-afterAll(() => phones.close());
+const [phones, ana, ben] = await startWith("Ana", "Ben");
 
 test("a phone has two accounts, and a tap on a notification brings in the one that it is for", async () => {
   const { phone } = ana;

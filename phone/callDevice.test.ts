@@ -1,19 +1,13 @@
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { beforeAll, expect, test } from "vitest";
 import { holdToEar, pressInSmallWindow, showSmall } from "./native/callDevice";
 import type { Person } from "./testing/Person";
-import { startPhones } from "./testing/startPhones";
+import { startWith } from "./testing/startPhones";
 
-let phones: Awaited<ReturnType<typeof startPhones>>;
-let ana: Person;
-let ben: Person;
-
+const [, ana, ben] = await startWith("Ana", "Ben");
 beforeAll(async () => {
-  phones = await startPhones();
-  [ana, ben] = await phones.newcomers("Ana", "Ben");
   await ana.press("New chat");
   await ana.press(/^Ben /);
 });
-afterAll(() => phones.close());
 
 test("the caller hears it ring, and no cheek presses anything, unless the loudspeaker is on", async () => {
   const { callDevice } = ana.phone;

@@ -1,20 +1,14 @@
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { beforeAll, expect, test } from "vitest";
 import { answerAndEnd, answerCall } from "./native/calls";
 import type { Person } from "./testing/Person";
 import { register } from "./testing/register";
-import { startPhones } from "./testing/startPhones";
+import { startWith } from "./testing/startPhones";
 
-let phones: Awaited<ReturnType<typeof startPhones>>;
-let ana: Person;
-let ben: Person;
-
+const [phones, ana, ben] = await startWith("Ana", "Ben");
 beforeAll(async () => {
-  phones = await startPhones();
-  [ana, ben] = await phones.newcomers("Ana", "Ben");
   await ana.press("New chat");
   await ana.press(/^Ben /);
 });
-afterAll(() => phones.close());
 
 test("a closed app rings, and answers, under whichever icon", async () => {
   ben.phone.icon = "Ocean";

@@ -1,18 +1,11 @@
-import { afterAll, beforeAll, expect, test } from "vitest";
-import type { Person } from "./testing/Person";
-import { startPhones } from "./testing/startPhones";
+import { beforeAll, expect, test } from "vitest";
+import { startWith } from "./testing/startPhones";
 
-let phones: Awaited<ReturnType<typeof startPhones>>;
-let ana: Person;
-let ben: Person;
-
+const [, ana, ben] = await startWith("Ana", "Ben");
 beforeAll(async () => {
-  phones = await startPhones();
-  [ana, ben] = await phones.newcomers("Ana", "Ben");
   await ana.press("New chat");
   await ana.press(/^Ben /);
 });
-afterAll(() => phones.close());
 
 test("a coin comes to rest, on both phones on the same side", async () => {
   await ana.press("Attach");

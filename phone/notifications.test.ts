@@ -1,23 +1,17 @@
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { beforeAll, expect, test } from "vitest";
 import { changeCode } from "./testing/changeCode";
 import type { Person } from "./testing/Person";
-import { startPhones } from "./testing/startPhones";
+import { startWith } from "./testing/startPhones";
 
 const SENDING = "POST /conversations/{id}/messages";
 
-let phones: Awaited<ReturnType<typeof startPhones>>;
-let ana: Person;
-let ben: Person;
-
+const [phones, ana, ben] = await startWith("Ana", "Ben");
 beforeAll(async () => {
-  phones = await startPhones();
-  [ana, ben] = await phones.newcomers("Ana", "Ben");
   await ana.press("New chat");
   await ana.press(/^Ben /);
   await say(ana, "Hi");
   await ben.see(/Hi/);
 });
-afterAll(() => phones.close());
 
 test("a closed app shows what comes sealed, and answers it sealed, without a screen", async () => {
   ben.phone.kill();

@@ -1,19 +1,10 @@
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { expect, test } from "vitest";
 import { joinAs } from "../service/testing/people";
 import { setApiUrl } from "../src/foundation/serverAddress";
 import { uuidv7 } from "../src/model/ids";
-import type { Person } from "./testing/Person";
-import { startPhones } from "./testing/startPhones";
+import { startWith } from "./testing/startPhones";
 
-let phones: Awaited<ReturnType<typeof startPhones>>;
-let ana: Person;
-let ben: Person;
-
-beforeAll(async () => {
-  phones = await startPhones();
-  [ana, ben] = await phones.newcomers("Ana", "Ben");
-});
-afterAll(() => phones.close());
+const [phones, ana, ben] = await startWith("Ana", "Ben");
 
 const state = (table: string) => phones.controls!.state({ table });
 const noticesOfAna = () => [...ana.phone.tray.shown.values()].map(({ content }) => content.title);

@@ -1,22 +1,11 @@
 import { readFileSync, writeFileSync } from "node:fs";
 import { DatabaseSync } from "node:sqlite";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { expect, test } from "vitest";
 import type { Phone } from "./machine/Phone";
-import type { Person } from "./testing/Person";
-import { register } from "./testing/register";
-import { startPhones } from "./testing/startPhones";
+import { startWith } from "./testing/startPhones";
 
-let phones: Awaited<ReturnType<typeof startPhones>>;
-let ana: Person;
-let phone: Phone;
-
-beforeAll(async () => {
-  phones = await startPhones();
-  ana = phones.newPerson("Ana");
-  phone = ana.phone;
-  await register(ana, phones.url);
-});
-afterAll(() => phones.close());
+const [phones, ana] = await startWith("Ana");
+const { phone } = ana;
 
 test("the system's bars are light on the dark welcome page alone", async () => {
   const newcomer = phones.newPerson("Ben");

@@ -1,20 +1,13 @@
-import { afterAll, beforeAll, expect, test } from "vitest";
-import type { Person } from "./testing/Person";
-import { startPhones } from "./testing/startPhones";
+import { beforeAll, expect, test } from "vitest";
+import { startWith } from "./testing/startPhones";
 
-let phones: Awaited<ReturnType<typeof startPhones>>;
-let ana: Person;
-let ben: Person;
-
+const [, ana, ben] = await startWith("Ana", "Ben");
 beforeAll(async () => {
-  phones = await startPhones();
-  [ana, ben] = await phones.newcomers("Ana", "Ben");
   await ana.press("New chat");
   await ana.press(/^Ben /);
   await ana.press("Attach");
   await ana.press("Video message");
 });
-afterAll(() => phones.close());
 
 test("whoever refuses the microphone can think again, here or in the settings", async () => {
   await ana.answer("the camera", true);

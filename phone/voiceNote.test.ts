@@ -1,25 +1,18 @@
 import { existsSync, readdirSync } from "node:fs";
-import { afterAll, beforeAll, expect, test } from "vitest";
-import type { Person } from "./testing/Person";
-import { startPhones } from "./testing/startPhones";
+import { beforeAll, expect, test } from "vitest";
+import { startWith } from "./testing/startPhones";
 
 const MICROPHONE = "Hold to record a voice note";
 const RECORDED_A_WHILE = /^Recording, 0:(0[2-9]|[1-5]\d)$/;
 
-let phones: Awaited<ReturnType<typeof startPhones>>;
-let ana: Person;
-let ben: Person;
-
+const [, ana, ben] = await startWith("Ana", "Ben");
 beforeAll(async () => {
-  phones = await startPhones();
-  [ana, ben] = await phones.newcomers("Ana", "Ben");
   await ana.press("New chat");
   await ana.press(/^Ben /);
   await ana.press(MICROPHONE);
   await ana.answer("the microphone", true);
   await ana.press("Delete the recording"); // a mere tap records hands-free
 });
-afterAll(() => phones.close());
 
 test("a voice note is recorded without a finger, heard first, and arrives", async () => {
   const finger = await layFingerOn(MICROPHONE);
