@@ -8,11 +8,12 @@ import type { CallState } from "../model/callState";
 import type { CallKind } from "../model/enumerations";
 import { isConnected } from "../sync/connection";
 import { getEngine, maybeEngine } from "../sync/engineInUse";
-import { myRing, useCallStore } from "./callStore";
-import { callIn, enterCall, tellLeft } from "./enterCall";
+import { callIn, myRing, useCallStore } from "./callStore";
+import { enterCall } from "./enterCall";
 import { leaveLinkCall } from "./linkCalls";
 import { nativeCalls } from "./phone/nativeCallsInUse";
 import { ringReceipts } from "./ringReceipts";
+import { tellLeft } from "./tellLeft";
 
 /** Leads into the call that goes on in this chat, if there is one, as what the button said. */
 export async function startCall(conversationId: string, kind: CallKind) {

@@ -162,3 +162,7 @@ export function incomingCalls(
   const rings = (call: CallState) => call.ringing.includes(meId) && !dismissed.has(myRing(call, meId));
   return [...byConversation.values()].filter(rings);
 }
+
+export function callIn(conversationId: string): CallState | null {
+  return selectOngoing(conversationId)(useCallStore.getState());
+}

@@ -2,8 +2,8 @@ import { useAuthStore } from "../auth/authStore";
 import type { CallState } from "../model/callState";
 import type { CallsInConnection, ConnectionParts } from "../sync/connectionParts";
 import { isTakenOut, ringsMe, selectJoined, useCallStore } from "./callStore";
-import { sinceLeft, tellLeft } from "./enterCall";
 import { nativeCalls } from "./phone/nativeCallsInUse";
+import { sinceLeft, tellLeft } from "./tellLeft";
 
 /** A call keeps the socket open, also in the background. */
 export const callsInConnection: CallsInConnection = {

@@ -6,19 +6,18 @@ import { errorMessage } from "../foundation/errorMessage";
 import { t } from "../foundation/i18n";
 import { TransportError } from "../foundation/transportError";
 import { isLinkCall } from "../links/linkCallId";
-import type { CallState } from "../model/callState";
 import type { CallKind } from "../model/enumerations";
 import { whenConnected } from "../sync/connection";
-import { maybeEngine } from "../sync/engineInUse";
 import { tell } from "../ui/ask";
 import { toast } from "../ui/toast";
 import type { AgreedCall } from "./agreedCall";
 import { ensureCallPermissions } from "./callPermissions";
 import { openCallScreen } from "./callScreens";
-import { selectOngoing, useCallStore } from "./callStore";
+import { callIn, useCallStore } from "./callStore";
 import { acceptsChangedCodes } from "./changedCodes";
 import { useCallKeyStore } from "./keys/callKeyStore";
 import { lacksKeys, SETUP_ERROR } from "./keys/lacksKeys";
+import { forgetLeaving, tellLeft } from "./tellLeft";
 
 interface CallEntry {
   conversationId: string;
@@ -52,35 +51,6 @@ export async function enterCall(entry: CallEntry): Promise<boolean> {
   }
   openCallScreen(conversationId);
   return true;
-}
-
-/** By chat, the last word of leaving its call that is on its way. */
-const leaving = new Map<string, Promise<void>>();
-
-/** For the service, which otherwise waits half a minute for somebody who is gone. */
-export async function tellLeft(conversationId: string) {
-  const telling = Promise.resolve(maybeEngine()?.leaveCall(conversationId)).catch(() => {}); // it notices by itself
-  leaving.set(conversationId, telling);
-  // Here at once, or the news of it would take out whoever has come back by then.
-  const call = callIn(conversationId);
-  if (call) useCallStore.getState().apply(sinceLeft(call));
-  await telling;
-  if (leaving.get(conversationId) === telling) leaving.delete(conversationId);
-}
-
-/** Once the service has heard of it, or never will: it takes out of the media room also who is back there by then. */
-export async function whenLeft(conversationId: string) {
-  await leaving.get(conversationId);
-}
-
-/** What the service tells before it has heard that this person left is true without them only. */
-export function sinceLeft(call: CallState): CallState {
-  if (!leaving.has(call.conversationId)) return call;
-  return { ...call, participants: call.participants.filter((userId) => userId !== myId()) };
-}
-
-export function callIn(conversationId: string): CallState | null {
-  return selectOngoing(conversationId)(useCallStore.getState());
 }
 
 /** Asks for what is missing. Null: this phone stays out. */
@@ -136,7 +106,7 @@ async function joinAs(agreed: AgreedCall, conversationId: string, join: CallEntr
     return false;
   }
   if (isCurrent()) {
-    leaving.delete(conversationId); // what was said before has been heard before
+    forgetLeaving(conversationId); // what was said before has been heard before
     return true;
   }
   // Ended here before the service had heard of it.

@@ -42,7 +42,7 @@ export function noteReaders(db: AppDatabase, conversationIds: string[], now: num
       and present.user_id = shown.user_id and until is null)`);
 }
 
-/** Also after what still waits to be sent. */
+/** A time in the chat after all that this phone has written there, whether it was sent or still waits. */
 function afterWritten(conversationId: ReturnType<typeof sql>) {
   return sql`max(
     coalesce((select max(json_extract(sealed_at, '$[#-1]')) + 1 from sender_keys

@@ -5,8 +5,8 @@ import { isConnected, whenConnected } from "../../sync/connection";
 import { useConnectionStore } from "../../sync/connectionStore";
 import { getEngine } from "../../sync/engineInUse";
 import { microphoneAllowed } from "../callPermissions";
-import { useCallStore } from "../callStore";
-import { callIn, enterCall } from "../enterCall";
+import { callIn, useCallStore } from "../callStore";
+import { enterCall } from "../enterCall";
 import { whenAppIsOpen } from "./appIsOpen";
 
 const NO_MICROPHONE = msg("Allow the microphone to answer calls");

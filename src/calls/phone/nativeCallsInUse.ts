@@ -1,7 +1,7 @@
 import { useSyncExternalStore } from "react";
 import { callScreen } from "../../platform/callScreen";
 import { useCallStore } from "../callStore";
-import { tellLeft } from "../enterCall";
+import { tellLeft } from "../tellLeft";
 import { answerFromPhone } from "./answerFromPhone";
 import { declineFromRing } from "./declineFromRing";
 import { NativeCalls } from "./NativeCalls";

@@ -27,7 +27,10 @@ let departures = 0;
 /** Where the last press on this device went on with a share that the person saw already. */
 const changes = new Set<string>();
 
-/** Whatever asks the service about the share of one chat. Two at a time would each take the other's for an old one. */
+/**
+ * For whatever asks the service about the share of one chat: of two requests side by side, each would take the other's
+ * key for an old one.
+ */
 export function inChatsTurn<Result>(conversationId: string, work: () => Promise<Result>): Promise<Result> {
   const queue = queues.get(conversationId) ?? inOrder();
   queues.set(conversationId, queue);
