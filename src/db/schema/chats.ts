@@ -113,11 +113,11 @@ export const messages = sqliteTable("messages", {
   /** False while the star or the hidden mark still has to reach the key backup. */
   marksBackedUp: integer("marks_backed_up", { mode: "boolean" }).notNull().default(true),
   transcript: text("transcript"),
-  /** The chat's last number when this was written. Null for what was written elsewhere. */
+  /** Of what could not be sent: the chat's last number before it. */
   writtenAfter: integer("written_after"),
   /**
-   * Orders a chat, with `clientTs`. What is on its way is newer than all others; what could not be sent stays where it
-   * was written.
+   * Orders a chat, with `clientTs`. What is on its way is newer than all others; what could not be sent stays where
+   * it stood when that was known.
    */
   place: real("place")
     .notNull()

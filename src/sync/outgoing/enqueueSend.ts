@@ -1,7 +1,7 @@
-import { and, eq, sql } from "drizzle-orm";
+import { and, eq, isNull, sql } from "drizzle-orm";
 import { attachmentsOf, previewOf, stripLocalFields } from "../../db/contentMedia";
 import type { AppDatabase, Transaction } from "../../db/handle";
-import type { messages } from "../../db/schema/chats";
+import { messages } from "../../db/schema/chats";
 import { outbox } from "../../db/schema/queues";
 import { uuidv7 } from "../../model/ids";
 import { enqueueOp, type QueuedOp } from "../enqueueOp";
@@ -37,6 +37,21 @@ export function updateSend(
     .update(outbox)
     .set({ payload: sendPayload(message), ...place })
     .where(isSendOf(message.id))
+    .run();
+  return changes > 0;
+}
+
+/**
+ * Until now it stood at the end of its chat. There it stays, below what the person wrote before, and what comes later
+ * goes below it. False for a message with a number: it had arrived, and only the answer got lost.
+ */
+export function markFailed(tx: Transaction, messageId: string): boolean {
+  const isUnsent = and(eq(messages.id, messageId), isNull(messages.seq));
+  const lastSeq = sql`(select last_seq from conversations where id = ${messages.conversationId})`;
+  const { changes } = tx
+    .update(messages)
+    .set({ status: "failed", writtenAfter: lastSeq })
+    .where(isUnsent)
     .run();
   return changes > 0;
 }

@@ -4,6 +4,7 @@ import { listConversations } from "../../db/conversationQueries";
 import { listMessages } from "../../db/messageQueries";
 import { conversations, messageEdits, messages, reactions } from "../../db/schema/chats";
 import { outbox } from "../../db/schema/queues";
+import { ftsSearch } from "../../db/search";
 import { ApiError } from "../../foundation/api";
 import { TransportError } from "../../foundation/transportError";
 import type { ClientFrame } from "../../model/clientFrames";
@@ -207,6 +208,33 @@ test("what was refused stays where it was written, and hides nothing newer in th
     ["hello", false],
     ["hello", "after", "before"],
   ]);
+});
+
+test("what was refused stays below what was written before it, and at the end when it is refused again", async () => {
+  const shown = () => listMessages(phone.db, CHAT, { limit: 9 }).map(({ message }) => message.content.text);
+  const write = (text: string) =>
+    phone.engine.sendMessage({ conversationId: CHAT, kind: "text", content: { type: "text", text } });
+  const [, refused] = ["first", "refused", "last"].map(write);
+  let seq = 0;
+  phone.transport.answer = () => {
+    if (sentTexts().at(-1) === "refused") throw new TransportError("forbidden", "No");
+    return { seq: ++seq };
+  };
+  await connect();
+  expect(shown()).toEqual(["last", "refused", "first"]);
+
+  phone.engine.retryMessage(refused!);
+  await settled();
+  expect(shown()).toEqual(["refused", "last", "first"]);
+});
+
+test("what hasn't been sent is found, too, as it reads now", () => {
+  const id = phone.engine.sendMessage({ conversationId: CHAT, kind: "text", content: HELLO });
+  expect(ftsSearch(phone.db, "hello")).toHaveLength(1);
+  phone.db.delete(outbox).run();
+  phone.db.update(messages).set({ status: "failed" }).run();
+  phone.engine.editMessage(id, { type: "text", text: "corrected" });
+  expect([ftsSearch(phone.db, "hello"), ftsSearch(phone.db, "corrected")]).toMatchObject([[], [{}]]);
 });
 
 test("a message that was corrected before it left doesn't go from the background, where its correction can't", async () => {

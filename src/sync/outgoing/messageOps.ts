@@ -40,10 +40,12 @@ export class MessageOps {
     if (sameContent(message.content, content)) return true;
 
     const isMessage = eq(messages.id, messageId);
+    const found = new Map([[messageId, searchableText(message.kind, content)]]);
     if (message.status !== "sent" && (hasUploads(db, messageId) || !hasQueuedSend(db, messageId))) {
       // It hasn't left yet and takes the content of that moment. Nobody has seen the old one.
       db.transaction((tx) => {
         tx.update(messages).set({ content }).where(isMessage).run();
+        ftsIndex(tx, found);
         updateSend(tx, { ...message, content: withoutPicture(content) });
       });
       return true;
@@ -54,7 +56,7 @@ export class MessageOps {
         .set({ content, editedAt: clock.now(), undecryptable: false })
         .where(isMessage)
         .run();
-      ftsIndex(tx, new Map([[messageId, searchableText(message.kind, content)]]));
+      ftsIndex(tx, found);
       enqueue(message, "message.edit", { messageId, content });
     });
     return true;

@@ -3,6 +3,7 @@ import { getConversation } from "../../db/conversationQueries";
 import type { AppDatabase, Transaction } from "../../db/handle";
 import { conversations, messages } from "../../db/schema/chats";
 import { outbox, pendingUploads, type UploadSpec, type UploadThumb } from "../../db/schema/queues";
+import { ftsIndex, searchableText } from "../../db/search";
 import type { OpaqueContent } from "../../model/content";
 import type { MessageKind } from "../../model/enumerations";
 import { uuidv7 } from "../../model/ids";
@@ -62,8 +63,9 @@ export class Sending {
     // Counted from now until the service tells when it took the message.
     const expiresAt = chat?.expireSeconds ? clientTs + chat.expireSeconds * 1000 : null;
     tx.insert(messages)
-      .values({ ...message, senderId: meId, status: "pending", expiresAt, writtenAfter: chat?.lastSeq })
+      .values({ ...message, senderId: meId, status: "pending", expiresAt })
       .run();
+    ftsIndex(tx, new Map([[id, searchableText(kind, content)]]));
     tx.update(conversations)
       .set({ lastMessageAt: clientTs })
       .where(eq(conversations.id, conversationId))

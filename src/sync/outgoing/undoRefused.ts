@@ -4,6 +4,7 @@ import type { Transaction } from "../../db/handle";
 import { messages, pins, reactions } from "../../db/schema/chats";
 import { outbox } from "../../db/schema/queues";
 import { isEditOf } from "../incoming/applyEdits";
+import { markFailed } from "./enqueueSend";
 import { restoreRefusedEdit } from "./restoreRefusedEdit";
 import { undoDeletion } from "./undoDeletion";
 
@@ -18,11 +19,8 @@ export function undoRefused(
   switch (op) {
     case "message.send": {
       const id = String(payload.id);
-      // With a number it had arrived before, and only the answer got lost.
-      const isUnsent = and(eq(messages.id, id), isNull(messages.seq));
-      const { changes } = tx.update(messages).set({ status: "failed" }).where(isUnsent).run();
       // The next try takes the message as it reads now. Refused, its edits would bring back the first wording.
-      if (changes > 0) tx.delete(outbox).where(isEditOf(id)).run();
+      if (markFailed(tx, id)) tx.delete(outbox).where(isEditOf(id)).run();
       return false;
     }
     case "message.edit":

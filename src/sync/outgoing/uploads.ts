@@ -9,7 +9,7 @@ import type { Timer } from "../clock";
 import type { SyncContext } from "../dependencies";
 import { needsNoFiles, replaceAttachment, swapLocalFile, withoutPicture } from "../incoming/placeholders";
 import { queueLostFiles } from "../lost/lostFiles";
-import { enqueueSend, updateSend } from "./enqueueSend";
+import { enqueueSend, markFailed, updateSend } from "./enqueueSend";
 import { type UploadedAttachment, uploadAttachment } from "./uploadAttachment";
 
 type PendingUpload = typeof pendingUploads.$inferSelect;
@@ -292,7 +292,7 @@ export class UploadQueue {
           .set({ nextAttemptAt: NEVER_RETRY_AT, lastError: reason })
           .where(eq(pendingUploads.id, id))
           .run();
-        tx.update(messages).set({ status: "failed" }).where(eq(messages.id, messageId)).run();
+        markFailed(tx, messageId);
       });
     }
     void outbox.drain(); // a reply may have waited for it
