@@ -242,6 +242,19 @@ test("a silent connection is given up ten seconds after its ping", async () => {
   expect(transport.state).toBe("connecting");
 });
 
+test("a first frame that takes longer than a connection is given comes on one of the next", async () => {
+  openTransport();
+  for (const givenMs of [40_000, 50_000]) {
+    await clock.advance(givenMs);
+    sockets.at(-1)!.events.onOpen();
+  }
+  await clock.advance(65_000);
+  expect(sockets).toHaveLength(3);
+  sockets[2].receive({ type: "sync.done" });
+  await clock.advance(35_000); // ten seconds after the next ping, as ever
+  expect(sockets).toHaveLength(4);
+});
+
 test("drops what it can't read and goes on", async () => {
   const transport = openTransport();
   const heard: string[] = [];
