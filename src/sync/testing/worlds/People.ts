@@ -208,9 +208,9 @@ export class People {
   private send(phone: Phone, engine: App["engine"], text: string, message: OutgoingMessage) {
     const id = engine.sendMessage(message);
     this.note(this.texts, id, phone, text);
-    // Files take their time, and later texts may overtake them and their answers.
+    // Files take their time, also when they are tried again, and later texts may overtake them and their answers.
     const answered = message.replyToId ? getMessage(phone.app!.db, message.replyToId) : undefined;
-    if (message.kind === "text" && answered?.status !== "pending") {
+    if (message.kind === "text" && (answered?.status ?? "sent") === "sent") {
       this.noteOrder(`${phone.name} ${message.conversationId}`, id);
     }
     return `${id} ${text}`;
