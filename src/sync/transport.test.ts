@@ -242,7 +242,7 @@ test("a silent connection is given up ten seconds after its ping", async () => {
   expect(transport.state).toBe("connecting");
 });
 
-test("a first frame that takes longer than a connection is given comes on one of the next", async () => {
+test("a frame that takes longer than a connection is given gets through on one of the next", async () => {
   openTransport();
   for (const givenMs of [40_000, 50_000]) {
     await clock.advance(givenMs);
@@ -250,7 +250,7 @@ test("a first frame that takes longer than a connection is given comes on one of
   }
   await clock.advance(65_000);
   expect(sockets).toHaveLength(3);
-  sockets[2].receive({ type: "sync.done" });
+  sockets[2].receive({ type: "pong", t: clock.now(), serverTime: new Date(clock.now()).toISOString() });
   await clock.advance(35_000); // ten seconds after the next ping, as ever
   expect(sockets).toHaveLength(4);
 });

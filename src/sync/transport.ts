@@ -10,7 +10,7 @@ import { type FrameListener, FrameQueue } from "./incoming/frameQueue";
 
 const PING_INTERVAL_MS = 30_000;
 const LONGEST_SILENCE_MS = 10_000;
-const LONGEST_FIRST_SILENCE_MS = 80_000;
+const MOST_PATIENCE_MS = 80_000;
 const FIRST_RECONNECT_MS = 1_000;
 const MAX_RECONNECT_MS = 30_000;
 const MAX_URGENT_RECONNECT_MS = 3_000;
@@ -53,7 +53,7 @@ export class SocketTransport implements SyncTransport {
   private isWanted = false;
   /** The service has told this connection all that was missed. */
   private isCaughtUp = false;
-  /** On a slow network the first frame takes long, and begins anew on each connection: each gets more time for it. */
+  /** On a slow network a long frame begins anew on each connection. So each gets more time, until one has answered. */
   private patienceMs = LONGEST_SILENCE_MS;
   private attempt = 0;
   /** Tells a late ticket from the one that is waited for. */
@@ -286,7 +286,7 @@ export class SocketTransport implements SyncTransport {
   private expectSound() {
     this.silenceTimer ??= this.clock.setTimeout(() => {
       this.log("no sound, reconnecting");
-      if (!this.isCaughtUp) this.patienceMs = Math.min(2 * this.patienceMs, LONGEST_FIRST_SILENCE_MS);
+      this.patienceMs = Math.min(2 * this.patienceMs, MOST_PATIENCE_MS);
       this.reconnectNow();
     }, this.patienceMs);
   }
@@ -300,11 +300,9 @@ export class SocketTransport implements SyncTransport {
     this.endSilence();
     const frame = this.parse(text);
     if (!frame) return;
-    if (frame.type === "sync.done") {
-      this.isCaughtUp = true;
-      this.patienceMs = LONGEST_SILENCE_MS;
-    }
+    if (frame.type === "sync.done") this.isCaughtUp = true;
     const isAnswer = frame.type === "ok" || frame.type === "error";
+    if (isAnswer || frame.type === "pong") this.patienceMs = LONGEST_SILENCE_MS;
     if (!isAnswer || !this.settle(frame)) this.frames.push(frame);
   }
 
