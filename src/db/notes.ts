@@ -1,4 +1,5 @@
-import { and, eq, gte, inArray, lt } from "drizzle-orm";
+import { and, eq, gte, lt } from "drizzle-orm";
+import { oneOf } from "./batches";
 import type { AppDatabase } from "./handle";
 import { kv } from "./schema/queues";
 
@@ -13,7 +14,7 @@ export function note(db: AppDatabase, key: string, value = "") {
 }
 
 export function forgetNotes(db: AppDatabase, ...keys: string[]) {
-  db.delete(kv).where(inArray(kv.key, keys)).run();
+  db.delete(kv).where(oneOf(kv.key, keys)).run();
 }
 
 /** By what follows the prefix in their keys. */

@@ -1,8 +1,9 @@
-import { and, eq, like, min, sql } from "drizzle-orm";
+import { and, eq, min, sql } from "drizzle-orm";
 import type { SQLiteTable } from "drizzle-orm/sqlite-core";
 import { oneOf } from "../../db/batches";
 import type { AppDatabase } from "../../db/handle";
-import { kv, outbox } from "../../db/schema/queues";
+import { forgetNotes, note, noted, notesUnder } from "../../db/notes";
+import { outbox } from "../../db/schema/queues";
 import { writeRows } from "../../db/writeRows";
 import { uuidv7 } from "../../model/ids";
 import { enqueueOp } from "../enqueueOp";
@@ -153,10 +154,8 @@ function beforeAll(db: AppDatabase): number {
 
 /** The records that wait here, or whose last change hasn't come back yet. */
 export function ownEdits(db: AppDatabase): Set<string> {
-  const isNote = like(kv.key, `${KEY}%`);
-  const notes = db.select({ key: kv.key }).from(kv).where(isNote).all();
   const waiting = db.select({ id: RECORD_ID }).from(outbox).where(oneOf(outbox.op, PLAN_OPS)).all();
-  return new Set([...notes.map(({ key }) => key.slice(KEY.length)), ...waiting.map(({ id }) => id)]);
+  return new Set([...notesUnder(db, KEY).keys(), ...waiting.map(({ id }) => id)]);
 }
 
 /** Chats in which something was written anew, and taken by the service, and hasn't come back yet. */
@@ -188,22 +187,15 @@ export function waitingFor(db: AppDatabase, id: string): WaitingOp[] {
 }
 
 export function forgetOwnEdits(db: AppDatabase, ids: string[]) {
-  const keys = ids.map((id) => KEY + id);
-  db.delete(kv).where(oneOf(kv.key, keys)).run();
+  forgetNotes(db, ...ids.map((id) => KEY + id));
 }
 
 export function editOf(db: AppDatabase, id: string): OwnEdit | null {
-  const isNote = eq(kv.key, KEY + id);
-  const note = db.select({ value: kv.value }).from(kv).where(isNote).get();
-  return note ? JSON.parse(note.value) : null;
+  return JSON.parse(noted(db, KEY + id) ?? "null");
 }
 
 function keep(db: AppDatabase, id: string, edit: OwnEdit) {
-  const value = JSON.stringify(edit);
-  db.insert(kv)
-    .values({ key: KEY + id, value })
-    .onConflictDoUpdate({ target: kv.key, set: { value } })
-    .run();
+  note(db, KEY + id, JSON.stringify(edit));
 }
 
 export function storedRow(db: AppDatabase, save: PlanSave, id: string): PlanRow | null {

@@ -1,8 +1,9 @@
-import { eq, sql } from "drizzle-orm";
+import { sql } from "drizzle-orm";
 import { oneOf } from "../../db/batches";
 import type { AppDatabase } from "../../db/handle";
+import { forgetNotes, noted } from "../../db/notes";
 import { plans } from "../../db/schema/places";
-import { kv, outbox } from "../../db/schema/queues";
+import { outbox } from "../../db/schema/queues";
 import { ApiError } from "../../foundation/api";
 import { isPermanentError } from "../../foundation/transportError";
 import type { ConversationView } from "../../model/views";
@@ -55,15 +56,10 @@ export function isFirstPlanListHere(db: AppDatabase, conversationId: string): bo
 }
 
 function knownThen(db: AppDatabase, conversationId: string): KnownThen | null | undefined {
-  const isNote = eq(kv.key, KEY + conversationId);
-  const note = db.select({ value: kv.value }).from(kv).where(isNote).get();
-  const known = note && JSON.parse(note.value);
+  const note = noted(db, KEY + conversationId);
+  if (note === null) return undefined;
+  const known = JSON.parse(note);
   return typeof known === "number" ? { newestEntryAt: known } : known; // as earlier versions noted it
-}
-
-function forgetMissing(db: AppDatabase, conversationId: string) {
-  const isNote = eq(kv.key, KEY + conversationId);
-  db.delete(kv).where(isNote).run();
 }
 
 /** Without those that this person has left: nobody tells them any more what is in their plans. */
@@ -109,7 +105,7 @@ export class PlanLists {
     } catch (error) {
       log("could not load plans", { conversationId, error });
       if (!isStopped() && error instanceof ApiError && isPermanentError(error.code)) {
-        forgetMissing(db, conversationId);
+        forgetNotes(db, KEY + conversationId);
         this.wanted.delete(conversationId);
       }
     }
@@ -138,7 +134,7 @@ export class PlanLists {
           applyPlansResponse(inside, conversationId, answer, account.meId);
         if (known) keepLostPlans(tx, conversationId, account, write, keptAt);
         else write(tx);
-        forgetMissing(tx, conversationId);
+        forgetNotes(tx, KEY + conversationId);
       });
       void queue.drain();
       return true;
