@@ -1,5 +1,11 @@
 import type { ReactNode } from "react";
-import type { GestureResponderEvent, HostInstance, ViewProps } from "react-native";
+import {
+  type GestureResponderEvent,
+  type HostInstance,
+  StyleSheet,
+  View,
+  type ViewProps,
+} from "react-native";
 import { GestureHandlerRootView } from "react-native-gesture-handler";
 import { createTapRule } from "./tapRule";
 
@@ -8,8 +14,10 @@ const countsTap = createTapRule<HostInstance>(({ on }, next) => on.contains(next
 /** Every press begins here, also those in windows above the app's. What is taken here presses nothing else. */
 export function GestureRoot({ children }: { children: ReactNode }) {
   return (
-    <GestureHandlerRootView onStartShouldSetResponderCapture={(event) => !isMeant(event)}>
-      {children}
+    <GestureHandlerRootView>
+      <View onStartShouldSetResponderCapture={(event) => !isMeant(event)} style={styles.boxless}>
+        {children}
+      </View>
     </GestureHandlerRootView>
   );
 }
@@ -33,3 +41,6 @@ function propsOf(view: HostInstance): ViewProps | undefined {
   };
   return inner?.stateNode?.canonical?.currentProps;
 }
+
+/** Android lets no list scroll under a finger that the view around it has taken. Without a box, there is no such view. */
+const styles = StyleSheet.create({ boxless: { display: "contents" } });
