@@ -1,5 +1,6 @@
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import { fingerOn } from "./testing/finger";
 import { press, startChat, startGroup } from "./testing/pages";
 import { signIn } from "./testing/signIn";
 import { startApp } from "./testing/startApp";
@@ -52,6 +53,16 @@ test("a sheet closes when another page covers its own, and sends nothing from ab
   await page.getByRole("dialog", { name: "Stickers" }).waitFor();
   await page.goForward();
   await page.getByRole("dialog").waitFor({ state: "detached" });
+});
+
+test("a thumb on the edge of the screen presses the button beside it", async () => {
+  await chat().click();
+  const attach = page.getByRole("button", { name: "Attach", exact: true });
+  await attach.click({ trial: true });
+  const { y, height } = (await attach.boundingBox())!;
+  const finger = await fingerOn(page);
+  await finger.hold({ x: 0, y: y + height / 2, radiusX: 20, radiusY: 20 }, 50);
+  await page.getByRole("button", { name: "Plan & costs" }).waitFor();
 });
 
 test("two taps open a page once", async () => {

@@ -1,6 +1,8 @@
 import type { Locator, Page } from "playwright-core";
 
 type Point = { x: number; y: number };
+/** How much of it lies on the screen. */
+type Tip = { radiusX?: number; radiusY?: number };
 
 /** Touches a page like a finger, also one that is otherwise used by mouse. */
 export async function fingerOn(page: Page) {
@@ -8,11 +10,11 @@ export async function fingerOn(page: Page) {
   const touchAt = (
     timestamp: number | undefined,
     type: "touchStart" | "touchMove" | "touchEnd",
-    ...touchPoints: Point[]
+    ...touchPoints: (Point & Tip)[]
   ) => session.send("Input.dispatchTouchEvent", { type, touchPoints, timestamp });
   const touch = touchAt.bind(null, undefined);
   return {
-    async hold(at: Point, ms: number) {
+    async hold(at: Point & Tip, ms: number) {
       await touch("touchStart", at);
       await page.waitForTimeout(ms);
       await touch("touchEnd");

@@ -1,7 +1,7 @@
 import { createTapRule, type Tap } from "./tapRule";
 
 /** In pixels: a hand is not perfectly still while it clicks. */
-const SLOP = 10;
+const MOUSE_SLOP = 10;
 
 const countsTap = createTapRule(liesThere);
 
@@ -33,7 +33,9 @@ export function ignoreStrayClicks() {
       const isFromPointer = event.detail > 0;
       if (!isFromPointer) return;
       const up = tapOf(event);
-      if (down && Math.hypot(up.x - down.x, up.y - down.y) <= SLOP && liesThere(down, up)) return;
+      // Browsers move a finger's click into the button beside it.
+      const slop = event.pointerType === "mouse" ? MOUSE_SLOP : Number.POSITIVE_INFINITY;
+      if (down && Math.hypot(up.x - down.x, up.y - down.y) <= slop && liesThere(down, up)) return;
       event.stopPropagation();
       event.preventDefault();
     },
