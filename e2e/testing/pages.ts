@@ -7,7 +7,8 @@ export function press(page: Page, name: string) {
 
 /** In the question that comes up, when what was pressed for it has the same name. */
 export function confirm(page: Page, name: string) {
-  return page.getByRole("dialog").getByRole("button", { name, exact: true }).last().click();
+  const question = page.getByRole("dialog").filter({ has: page.getByRole("button", { name: "Cancel" }) });
+  return question.getByRole("button", { name, exact: true }).click();
 }
 
 /** The browser's own button. Where it only closes something in the page, playwright waits for another one in vain. */
