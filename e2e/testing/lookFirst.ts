@@ -12,7 +12,7 @@ export function lookFirst(page: Page) {
     frame[name] = async (selector, options) => {
       const button = page.locator(selector);
       const isSoon = performance.now() - last.at < NOTICE_MS;
-      await (isSoon ? click(selector, { ...options, trial: true }) : button.scrollIntoViewIfNeeded(options));
+      await click(selector, { ...options, trial: true }); // brings it into sight, where it can be measured
       const box = await button.boundingBox(); // nothing, should it just be drawn anew
       const { x, y } = box ? { x: box.x + box.width / 2, y: box.y + box.height / 2 } : last;
       if (isSoon && Math.hypot(x - last.x, y - last.y) < SAME_PLACE) await setTimeout(NOTICE_MS);
