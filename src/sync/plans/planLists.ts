@@ -101,13 +101,15 @@ export class PlanLists {
     this.wanted.add(conversationId);
     this.asked.add(conversationId);
     try {
-      if (await this.replace(conversationId)) this.wanted.delete(conversationId);
+      const isDone = await this.replace(conversationId).catch((error) => {
+        const isRefused = error instanceof ApiError && isPermanentError(error.code);
+        if (isStopped() || !isRefused) throw error;
+        forgetNotes(db, KEY + conversationId);
+        return true;
+      });
+      if (isDone) this.wanted.delete(conversationId);
     } catch (error) {
       log("could not load plans", { conversationId, error });
-      if (!isStopped() && error instanceof ApiError && isPermanentError(error.code)) {
-        forgetNotes(db, KEY + conversationId);
-        this.wanted.delete(conversationId);
-      }
     }
     this.asked.delete(conversationId);
     if (!this.wanted.has(conversationId) || this.timer || !this.isSynced()) return;
