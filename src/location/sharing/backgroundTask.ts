@@ -17,8 +17,13 @@ const NOTICE = {
   color: "#7C6CFF",
 };
 
+/** How long a share may take to begin. Read off the clock, since timers stand still in the background. */
+const BEGINNING_MS = 60_000;
+
 /** The app was opened since it started, which also brings the system's own notice back. */
 let hasNotice = false;
+/** Until then, the updates may run for a share that has yet to begin. */
+let expectedUntil = 0;
 
 interface BackgroundPhone {
   token(): Promise<string | null>;
@@ -42,7 +47,9 @@ export function defineLocationTask() {
           await loadApiUrl(); // or the token would go to the default server
           await sendPosition(token, point, window);
         },
-        stopUpdates: stopBackgroundUpdates,
+        async stopUpdates() {
+          if (Date.now() >= expectedUntil) await stopBackgroundUpdates();
+        },
       });
     } catch {
       // Where somebody was a minute ago helps nobody: the next fix is sent anew.
@@ -90,6 +97,25 @@ export async function handleBackgroundPoint(
     // A share that was started meanwhile goes on.
     return current && current.savedAt >= started ? "refused" : stop();
   }
+}
+
+/**
+ * Android starts no updates once the phone is put away, and the service may agree to the share only then. So they run
+ * before, and what they bring until then goes nowhere.
+ */
+export async function beginWithUpdates(begin: () => Promise<void>) {
+  expectedUntil = Date.now() + BEGINNING_MS;
+  await startBackgroundUpdates().catch(() => {}); // the keeper tries again
+  try {
+    await begin();
+  } finally {
+    expectedUntil = 0;
+    await stopIdleUpdates().catch(() => {}); // the next place does it
+  }
+}
+
+async function stopIdleUpdates() {
+  if (!(await readShareWindow())) await stopBackgroundUpdates();
 }
 
 export async function startBackgroundUpdates() {

@@ -17,6 +17,7 @@ import {
   showShare,
   tellOfStop,
 } from "./alignShares";
+import { beginWithUpdates } from "./backgroundTask";
 import { sealForShare } from "./ownLiveKeys";
 import {
   inChatsTurn,
@@ -73,7 +74,8 @@ export async function startSharingIn(
   if (!access.granted) return "denied";
   const isInBackground = await askForBackground();
 
-  await inChatsTurn(conversationId, () => start(conversationId, minutes, press));
+  const begin = () => inChatsTurn(conversationId, () => start(conversationId, minutes, press));
+  await (isInBackground ? beginWithUpdates(begin) : begin());
   if (press.isVoid()) return "stopped";
   postCurrentPosition().catch(() => {}); // the next one follows soon
   return isInBackground ? "sharing" : "while-open";
