@@ -108,8 +108,11 @@ export interface AppState {
 }
 
 export interface Network {
-  /** Calls back when the network comes or goes, as far as the system notices. Answers how to stop listening. */
-  onChange(listener: (isConnected: boolean) => void): () => void;
+  /**
+   * Calls back when the network comes or goes, as far as the system notices. Android also tells when only signal or
+   * speed have changed: then `isSame`. Answers how to stop listening.
+   */
+  onChange(listener: (isConnected: boolean, isSame?: boolean) => void): () => void;
 }
 
 export interface MobileData {

@@ -50,7 +50,8 @@ export class BackgroundPolicy {
         if (this.leaving && clock.now() >= this.leaving.until) this.hangUp();
       }),
       watchLooking((isLooking) => engine.setPresence(isLooking ? "active" : "background")),
-      network.onChange((isConnected) => {
+      network.onChange((isConnected, isSame) => {
+        if (isSame && transport.state === "connecting" && appActive()) return; // it would begin anew each time
         const isOpen = transport.state === "open";
         // A socket that lost its network still seems open, until a ping has waited for its answer.
         if (isConnected ? appActive() && !isOpen : isOpen) transport.reconnectNow();

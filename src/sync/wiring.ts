@@ -43,10 +43,14 @@ export function wiringOf(core: E2ee, { conversations, plans }: SyncApi, db: AppD
   } satisfies Partial<SyncDependencies>;
 }
 
+/** On a slow line, the keys for a large group are long on their way. */
+const SHARING_TIMEOUT_MS = 20_000;
+
 /** Keys are also shared while the socket is closed: a message sent over REST needs them. */
 export function requestOver(transport: SyncTransport, { keys }: SyncApi): E2eeBinding["request"] {
   return async (frame) => {
-    if (frame.type !== "keys.share" || transport.state === "open") return transport.request(frame);
+    if (frame.type !== "keys.share") return transport.request(frame);
+    if (transport.state === "open") return transport.request(frame, SHARING_TIMEOUT_MS);
     await keys.share(frame.shares);
   };
 }
