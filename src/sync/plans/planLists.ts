@@ -1,7 +1,7 @@
 import { sql } from "drizzle-orm";
 import { oneOf } from "../../db/batches";
 import type { AppDatabase } from "../../db/handle";
-import { forgetNotes, noted } from "../../db/notes";
+import { forgetNotes, note, noted } from "../../db/notes";
 import { plans } from "../../db/schema/places";
 import { outbox } from "../../db/schema/queues";
 import { ApiError } from "../../foundation/api";
@@ -55,7 +55,8 @@ export function isFirstPlanListHere(db: AppDatabase, conversationId: string): bo
   return knownThen(db, conversationId) !== null;
 }
 
-function knownThen(db: AppDatabase, conversationId: string): KnownThen | null | undefined {
+/** Null while the first list is missing, false once that was refused. Undefined where no list is missing. */
+function knownThen(db: AppDatabase, conversationId: string): KnownThen | false | null | undefined {
   const note = noted(db, KEY + conversationId);
   if (note === null) return undefined;
   const known = JSON.parse(note);
@@ -104,7 +105,8 @@ export class PlanLists {
       const isDone = await this.replace(conversationId).catch((error) => {
         const isRefused = error instanceof ApiError && isPermanentError(error.code);
         if (isStopped() || !isRefused) throw error;
-        forgetNotes(db, KEY + conversationId);
+        // Whoever was taken out of the chat needs the list once they are back. Until then, all that will come is here.
+        if (!isFirstPlanListHere(db, conversationId)) note(db, KEY + conversationId, "false");
         return true;
       });
       if (isDone) this.wanted.delete(conversationId);

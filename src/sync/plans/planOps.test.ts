@@ -848,3 +848,27 @@ test.each([
     expect(isFirstPlanListHere(db, CHAT)).toBe(true);
   },
 );
+
+test("who was taken out of a group before that list came, and is back, hears what was paid there", async () => {
+  let isIn = false;
+  const told = [{ ...PLAN, ...made }];
+  const { engine, db, clock, transport } = testEngine({
+    fetchPlans: async () => {
+      if (!isIn) throw new ApiError(403, "forbidden", "Not yours");
+      return { ...NOTHING, plans: told, expenses: [{ ...EXPENSE, conversationId: CHAT, ...made }] };
+    },
+  });
+  engine.start();
+  transport.become("open");
+  const view = conversationView({ id: CHAT, plans: told, members: [memberView(ME), memberView(BEN)] });
+  transport.receive({ type: "snapshot", ...snapshotFor(ME, { conversations: [view] }) });
+  transport.receive({ type: "sync.done" });
+  await clock.advance(1000);
+  const event = { conversationId: CHAT, actorId: BEN, createdAt: at, userId: ME };
+  transport.receive({ type: "event", event: { type: "member.left", seq: 1, ...event } });
+  isIn = true;
+  transport.receive({ type: "event", event: { type: "member.added", seq: 2, ...event } });
+  transport.receive({ type: "conversation.updated", conversation: { ...view, lastSeq: 2 } });
+  await clock.advance(1000);
+  expect(db.select().from(planExpenses).all()).toHaveLength(1);
+});
