@@ -46,16 +46,15 @@ export function applyEdits(db: AppDatabase, events: EditEvent[], account: SyncAc
     if (!mayBeEdited(message) || isWipedContent(event.content)) continue;
     const opened = account.e2ee.openContent(db, { ...message, content: event.content });
     if (message.encrypted && !opened.encrypted) continue;
-    if (ownEdits.has(message.id)) {
-      const [first, next] = waitingEdits(db, message.id);
-      if (!first || !sameContent(first.payload.content, opened.content)) {
-        keepInReserve(db, message, opened, editedAt);
-        continue;
-      }
-      // The service has the own edit already, only its answer is missing. What follows now is newer.
-      db.delete(outbox).where(eq(outbox.id, first.id)).run();
-      if (next) continue;
+    const [waiting, later] = message.senderId === account.meId ? waitingEdits(db, message.id) : [];
+    if (waiting && sameContent(waiting.payload.content, opened.content)) {
+      // The service has the own edit already: only its answer is missing, or it seemed lost. What follows now is newer.
+      db.delete(outbox).where(eq(outbox.id, waiting.id)).run();
+      if (later) continue;
       ownEdits.delete(message.id);
+    } else if (ownEdits.has(message.id)) {
+      keepInReserve(db, message, opened, editedAt);
+      continue;
     }
 
     if (message.kind === "poll" && !opened.undecryptable) {
