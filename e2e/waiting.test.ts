@@ -39,7 +39,6 @@ test("a known chat opens without an answer", async () => {
   await page.getByText("@p002").click(); // the list below has their chat under the same name
   await message("Message 40").waitFor();
   await page.goBack();
-  await page.goBack();
 });
 
 test("a chat is muted, and gone, as soon as somebody wants that", async () => {
