@@ -22,6 +22,19 @@ const steadyRows = ({ template }) => ({
   },
 });
 
+// A page below the one in front has no size in browsers. Its list would take all rows for flat, and draw more and more.
+const unseenRows = ({ template }) => ({
+  visitor: {
+    VariableDeclarator(path) {
+      const measuring = path.getFunctionParent()?.node.id?.name;
+      if (measuring !== "measureContainersInLayoutEffect" || path.node.id.name !== "element") return;
+      path.node.init = template.expression.ast(
+        "viewRef?.current?.getClientRects().length && viewRef.current",
+      );
+    },
+  },
+});
+
 // Going back in the app, the router waits for the browser to step back too, but only for a tenth of a second. On a busy
 // computer it comes later, and would be taken for the person's own "Back": the page opened meanwhile would close again.
 const patientHistory = ({ types }) => ({
@@ -49,6 +62,10 @@ module.exports = (api) => {
         plugins: [patientHistory],
       },
       { test: (file) => /@legendapp\/list\/react-native\.m?js$/.test(file ?? ""), plugins: [steadyRows] },
+      {
+        test: (file) => /@legendapp\/list\/react-native\.web\.m?js$/.test(file ?? ""),
+        plugins: [unseenRows],
+      },
     ],
   };
 };
