@@ -23,6 +23,7 @@ export function TabsLayout() {
           boxShadow: `0 0 0 2px ${theme.surface}`, // an edge against the icon, which has the same colour
           color: theme.onAccent,
           fontFamily: Fonts.semibold,
+          maxWidth: "200%", // no wider than the icon, it would cut "99+"
         },
         tabBarIconStyle: { height: 24 }, // else the label is cut
         tabBarLabelStyle: { fontFamily: Fonts.medium, lineHeight: 14 },
