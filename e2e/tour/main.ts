@@ -4,7 +4,7 @@ import { looksFor } from "./looks";
 import { report } from "./report";
 import { SCREENS } from "./screens";
 import { drawSheet } from "./sheet";
-import { tour } from "./tour";
+import { tour, type Visit } from "./tour";
 
 /** Words choose screens by the start of their names, and looks: "gallery", "chats", "360", "dark", "double" … */
 export async function main() {
@@ -15,7 +15,12 @@ export async function main() {
   const chosen = present.filter(({ name }) => words.some((word) => name.startsWith(word)));
   const screens = chosen.length > 0 ? chosen : present;
 
-  const visits = await tour({ screens, looks, takesPictures: true });
+  let seen = 0;
+  const onVisits = ([{ screen, look }]: Visit[]) => {
+    if (look !== looks[0]) return; // the other readers are about as far
+    console.log(`${++seen} of ${screens.length}: ${screen.name}`);
+  };
+  const visits = await tour({ screens, looks, takesPictures: true, onVisits });
   const browser = await chromium.launch({ executablePath: process.env.CHROME, args: ["--no-sandbox"] });
   try {
     mkdirSync("tour", { recursive: true });
