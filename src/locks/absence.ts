@@ -6,6 +6,8 @@ import { type Moment, momentNow, timeOf } from "./moment";
 
 /** Some phones ask for their owner on a page of their own. The app is back as soon as that was answered. */
 const WAY_BACK_MS = 1000;
+/** Slow phones take longer. Only their owner has so long: who leaves during a question may hand the phone on. */
+const OWNERS_WAY_BACK_MS = 5000;
 const LONGEST_ANSWER_MS = 60_000;
 
 interface AbsenceEvents {
@@ -51,5 +53,6 @@ function absentSince(leftAt: number, now: number): number | null {
   const answer = lastOwnerAnswer();
   const answeredAt = timeOf(answer);
   const since = answer.isOwner ? answeredAt : leftAt;
-  return now - answeredAt < WAY_BACK_MS && now - since < LONGEST_ANSWER_MS ? null : since;
+  const wayBackMs = answer.isOwner ? OWNERS_WAY_BACK_MS : WAY_BACK_MS;
+  return now - answeredAt < wayBackMs && now - since < LONGEST_ANSWER_MS ? null : since;
 }

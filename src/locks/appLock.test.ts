@@ -113,11 +113,12 @@ test("a locked app stays locked over a short absence, without asking again", asy
   expect(prompts).toHaveLength(1);
 });
 
-test("the prompt that sends the app away does not lock it again", async () => {
+test.each([0, 3000])("a prompt on a page that is gone %i ms later does not lock again", async (ms) => {
   await start({ lockAfterSeconds: 0 });
   setAppPhase("background");
   await vi.advanceTimersByTimeAsync(MINUTES);
   await prompts[0].answer(true);
+  await vi.advanceTimersByTimeAsync(ms);
   setAppPhase("active");
   expect(state()).toBe("open");
   expect(prompts).toHaveLength(1);
@@ -126,6 +127,7 @@ test("the prompt that sends the app away does not lock it again", async () => {
 /** Whoever presses Home while the phone asks for its owner ends the question with it. */
 test.each([
   ["the person who leaves during a question", 8 * 60 * MINUTES, "locked"],
+  ["the one to whom they hand the phone", 3000, "locked"],
   ["a question on a page of its own, refused", 0, "open"],
 ])("%s", async (_name, absence, expected) => {
   await startOpen({ lockAfterSeconds: 0 });
