@@ -3,11 +3,11 @@ import { createTapRule, type Tap } from "./tapRule";
 /** In pixels: a hand is not perfectly still while it clicks. */
 const MOUSE_SLOP = 10;
 
-const countsTap = createTapRule(liesThere);
+const taps = createTapRule(liesThere);
 
 /** Whether it is meant for what lies there now. */
 export function isMeant(event: MouseEvent): boolean {
-  return countsTap(tapOf(event));
+  return taps.counts(tapOf(event));
 }
 
 /**
@@ -27,6 +27,7 @@ export function ignoreStrayClicks() {
     },
     true,
   );
+  window.addEventListener("pointercancel", taps.forget, true);
   window.addEventListener(
     "click",
     (event) => {
